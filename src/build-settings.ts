@@ -1,0 +1,16 @@
+// Every outside address of this build. Those under .example reach nobody.
+
+/** The home university's LMS. */
+export const DRELO_ORIGIN = 'https://lms.tarvel.example';
+/** Where the home LMS sends its downloads. */
+export const DRELO_DOWNLOAD_HOSTS = ['files.tarvel.example'];
+export const CATALOG_ORIGIN = 'https://courses.tarvel.example';
+export const FEEDBACK_URL = 'https://feedback.mivex.example';
+
+/** ChatGPT's identity service and model API. */
+export const ISSUER = 'https://auth.openai.com';
+export const RESOURCE = 'https://api.openai.com/v1';
+export const KEY_SET_CACHE_MS = 10 * 60_000;
+export const CLOCK_TOLERANCE_SECONDS = 60;
+
+export const LOCALE_COOKIE = 'MIVEX_LOCALE';

@@ -1,0 +1,178 @@
+import * as z from 'zod/mini';
+import type { AssistantAnswerRecord } from './assistant.ts';
+import { DRELO_ORIGIN } from './build-settings.ts';
+import { listOf, localeSchema, textOf, trimmedTextOf } from './fields.ts';
+
+export const INVALID_SITE = 'Enter the HTTPS address of your Drelo or Canvas site.';
+
+function isPublicSite(address: string): boolean {
+  if (address.length > 2048 || !URL.canParse(address)) return false;
+  const url = new URL(address);
+  const host = url.hostname.replace(/\.+$/, ''); // "localhost." is localhost
+  return (
+    url.protocol === 'https:' &&
+    !(url.username || url.password || url.search || url.hash || url.port) &&
+    host.includes('.') &&
+    !/^\[|^[\d.]+$|\.(?:local|localhost|internal)$/.test(host)
+  );
+}
+
+/** Answers the site's origin. */
+export const dreloSiteUrlSchema = z.pipe(
+  z.string().check(z.trim(), z.refine(isPublicSite, INVALID_SITE)),
+  z.transform((address: string) => new URL(address).origin),
+);
+
+export const materialCategorySchema = z.enum(['lecture', 'assignment', 'exam', 'other']);
+
+const versionHash = z.string().check(z.regex(/^[0-9a-f]{64}$/));
+const sourceId = textOf(1, 200);
+
+export const dreloRequestSchema = z.discriminatedUnion('action', [
+  z.object({ action: z.literal('status') }),
+  z.object({ action: z.literal('set-calendar-ai'), enabled: z.boolean() }),
+  z.object({ action: z.literal('set-event-completed'), eventId: textOf(1, 200), completed: z.boolean() }),
+  z.object({ action: z.literal('categories'), documentIds: z.optional(listOf(z.guid(), 10_000)) }),
+  z.object({
+    action: z.literal('set-category'),
+    documentId: z.guid(),
+    category: z.nullable(materialCategorySchema),
+  }),
+  z.object({
+    action: z.literal('connect'),
+    token: trimmedTextOf(10, 4096),
+    remember: z.optional(z.boolean()),
+    siteUrl: z._default(dreloSiteUrlSchema, DRELO_ORIGIN),
+  }),
+  z.object({ action: z.literal('disconnect') }),
+  z.object({ action: z.literal('open-site') }),
+  z.object({ action: z.literal('close-site') }),
+  z.object({ action: z.literal('select'), ids: listOf(z.int().check(z.positive()), 100) }),
+  z.object({ action: z.literal('sync'), force: z.optional(z.boolean()) }),
+  z.object({ action: z.literal('open'), sourceId: textOf(0, 200), versionHash: z.optional(versionHash) }),
+  z.object({
+    action: z.literal('download'),
+    sourceId,
+    updatedAt: textOf(1, 100),
+    sizeBytes: z.optional(z.int().check(z.nonnegative())),
+  }),
+  z.object({ action: z.literal('convert-office'), sourceId, versionHash, locale: localeSchema }),
+  z.object({
+    action: z.literal('ask'),
+    courseId: z.guid(),
+    question: trimmedTextOf(1, 4000),
+    locale: localeSchema,
+  }),
+]);
+
+export type DreloRequest = z.infer<typeof dreloRequestSchema>;
+export type MaterialCategory = z.infer<typeof materialCategorySchema>;
+
+/** By document id. */
+export type MaterialCategories = Record<
+  string,
+  { category: MaterialCategory; automatic: MaterialCategory; manual: MaterialCategory | null }
+>;
+
+interface OtherAnswers {
+  categories: MaterialCategories;
+  'set-category': MaterialCategories;
+  ask: AssistantAnswerRecord;
+}
+
+export type DreloAnswers = OtherAnswers &
+  Record<Exclude<DreloRequest['action'], keyof OtherAnswers>, DreloSnapshot>;
+
+export interface DreloCourse {
+  /** Of its row in `courses`. */
+  id: string;
+  remoteId: number;
+  title: string;
+  term: string;
+  selected: boolean;
+  /** The end of the last pass without a failure. */
+  lastSyncedAt: string | null;
+  error: string | null;
+}
+
+export interface AssignmentSubmission {
+  status: 'excused' | 'submitted' | 'graded' | 'missing' | 'not_required' | 'unsubmitted' | 'unknown';
+  submittedAt: string | null;
+  checkedAt: string;
+}
+
+export interface SourceVersion {
+  hash: string;
+  path: string;
+  documentIds: string[];
+  downloadedAt: string;
+}
+
+export interface DreloSource {
+  /** The course's id, the kind and the remote id, with colons between them. */
+  id: string;
+  courseId: string;
+  remoteId: string;
+  kind: 'syllabus' | 'announcement' | 'assignment' | 'page' | 'file' | 'discussion';
+  title: string;
+  url: string;
+  text: string;
+  updatedAt: string;
+  fileDate?: string;
+  dueAt: string | null;
+  available: boolean;
+  submission?: AssignmentSubmission;
+  attachmentFileIds?: string[];
+  mime: string;
+  sizeBytes?: number;
+  /** The current one last. */
+  versions: SourceVersion[];
+  error: string | null;
+  downloadDeferred?: boolean;
+  advertisedSizeBytes?: number;
+  measuredDownloadSize?: boolean;
+  /** Where a file is or would be filed. Added for the page, never stored. */
+  folderId?: string | null;
+}
+
+/** Dates and times are those of Seoul. */
+export interface DreloEvent {
+  id: string;
+  courseId: string;
+  sourceId: string;
+  title: string;
+  date: string | null;
+  time: string | null;
+  endTime?: string;
+  kind: 'exam' | 'class' | 'assignment' | 'other';
+  status: 'confirmed' | 'review' | 'cancelled';
+  evidence: string;
+  detail: string;
+  supersedesSourceId?: string | null;
+  completedAt?: string | null;
+}
+
+/** All that the page knows of the LMS. */
+export interface DreloSnapshot {
+  siteUrl: string;
+  connected: boolean;
+  needsReconnect: boolean;
+  tokenStorage: 'session' | 'keychain' | null;
+  account: string | null;
+  syncing: boolean;
+  error: string | null;
+  calendarError: string | null;
+  /** The active ChatGPT account's consent to read dates; null without one. */
+  calendarAI: boolean | null;
+  courses: DreloCourse[];
+  sources: DreloSource[];
+  events: DreloEvent[];
+}
+
+/** Whether onboarding may end: the page asks before it offers that, the host before it allows it. */
+export function onboardingSyncStatus(state: DreloSnapshot | null | undefined) {
+  if (!state || state.syncing) return 'syncing';
+  if (!state.connected) return 'disconnected';
+  const isBehind = (course: DreloCourse) => course.selected && (!course.lastSyncedAt || course.error);
+  return state.error || state.courses.some(isBehind) ? 'incomplete' : 'ready';
+}

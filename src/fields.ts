@@ -1,0 +1,17 @@
+// The forms that many requests give their fields.
+import * as z from 'zod/mini';
+
+export const MAX_FILE_BYTES = 100 * 1024 * 1024;
+
+export const localeSchema = z.enum(['en', 'ko']);
+export const bytesSchema = z.custom<Uint8Array>((value) => value instanceof Uint8Array, 'Expected bytes');
+
+export const textOf = (min: number, max: number) => z.string().check(z.minLength(min), z.maxLength(max));
+
+export const trimmedTextOf = (min: number, max: number) =>
+  z.string().check(z.trim(), z.minLength(min), z.maxLength(max));
+
+export const integerOf = (min: number, max: number) => z.int().check(z.gte(min), z.lte(max));
+
+export const listOf = <Item extends z.ZodMiniType>(item: Item, max: number) =>
+  z.array(item).check(z.maxLength(max));

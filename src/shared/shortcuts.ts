@@ -1,0 +1,115 @@
+import { text } from '#messages/text';
+
+const shortcut = <const Id extends string>(
+  id: Id,
+  label: ReturnType<typeof text<'', ''>>,
+  accelerator: string,
+  scope: 'app' | 'pdf' | 'cards' = 'app',
+) => ({ id, label, accelerator, scope });
+
+/** The order decides which conflict is reported first, and the order of the study items in the menu. */
+export const SHORTCUTS = [
+  shortcut('settings', text('Settings', '설정'), 'CommandOrControl+,'),
+  shortcut('import', text('Import lecture files', '강의 자료 가져오기'), 'CommandOrControl+O'),
+  shortcut('library', text('Library', '라이브러리'), 'CommandOrControl+1'),
+  shortcut('timetable', text('Timetable', '시간표'), 'CommandOrControl+2'),
+  shortcut('exams', text('My exams', '내 시험'), 'CommandOrControl+3'),
+  shortcut('home', text('Home', '홈'), 'CommandOrControl+4'),
+  shortcut('calendar', text('Calendar', '달력'), 'CommandOrControl+5'),
+  shortcut('sidebar', text('Toggle sidebar', '사이드바 보기 전환'), 'CommandOrControl+Control+S'),
+  shortcut(
+    'commands',
+    text('Search files, courses and commands', '파일, 수업 및 명령 검색'),
+    'CommandOrControl+K',
+  ),
+  shortcut(
+    'find',
+    text('Find in lecture / search library', '강의에서 찾기 / 라이브러리 검색'),
+    'CommandOrControl+F',
+  ),
+  shortcut('find-next', text('Next search result', '다음 검색 결과'), 'CommandOrControl+G'),
+  shortcut('find-previous', text('Previous search result', '이전 검색 결과'), 'CommandOrControl+Shift+G'),
+  shortcut(
+    'assistant',
+    text('Open or focus AI Assistant', 'AI 어시스턴트 열기 또는 포커스'),
+    'CommandOrControl+J',
+  ),
+  shortcut('shortcuts', text('Keyboard shortcuts', '키보드 단축키'), 'CommandOrControl+/'),
+  shortcut('study-summary', text('Summary', '요약'), 'CommandOrControl+Alt+1'),
+  shortcut('study-flashcards', text('Flashcards', '플래시카드'), 'CommandOrControl+Alt+3'),
+  shortcut('study-questions', text('Questions', '문제'), 'CommandOrControl+Alt+4'),
+  shortcut('study-tutor', text('File Tutor', '파일 튜터'), 'CommandOrControl+Alt+5'),
+  shortcut('undo', text('Undo', '실행 취소'), 'CommandOrControl+Z'),
+  shortcut('redo', text('Redo', '다시 실행'), 'CommandOrControl+Shift+Z'),
+  shortcut('pdf-select', text('Select tool', '선택 도구'), 'V', 'pdf'),
+  shortcut('pdf-text', text('Text tool', '텍스트 도구'), 'T', 'pdf'),
+  shortcut('card-flip', text('Flip card', '카드 뒤집기'), 'Space', 'cards'),
+  shortcut('card-previous', text('Previous card', '이전 카드'), 'Left', 'cards'),
+  shortcut('card-next', text('Next card', '다음 카드'), 'Right', 'cards'),
+  shortcut('card-unknown', text('Don’t know', '모르겠어요'), '1', 'cards'),
+  shortcut('card-known', text('Know', '알겠어요'), '2', 'cards'),
+];
+
+export type Shortcut = (typeof SHORTCUTS)[number];
+export type ShortcutAction = Shortcut['id'];
+/** The student's own accelerators; an action without one has its default. */
+export type ShortcutBindings = Partial<Record<ShortcutAction, string>>;
+
+/** Stored bindings may name this action, which nothing offers: it is kept, and never read. */
+const retiredAction = 'study-cheatsheet';
+
+const acceleratorFormat =
+  /^(?:CommandOrControl\+)?(?:Control\+)?(?:Alt\+)?(?:Shift\+)?(?:[A-Z0-9/,.=-]|Space|Left|Right|Up|Down|Enter|Backspace|Delete|Home|End|PageUp|PageDown)$/;
+
+const reserved = [
+  ...['Z', 'Shift+Z', 'Y', 'A', 'Space'].map((keys) => `Control+${keys}`),
+  ...'Y Q W M H Alt+H C X V A 0 = Shift+= - Control+F Space Tab'
+    .split(' ')
+    .map((keys) => `CommandOrControl+${keys}`),
+];
+const editingKeys = ['Enter', 'Backspace', 'Delete', 'Home', 'End', 'PageUp', 'PageDown'];
+
+const shortcutOf = (action: string) => SHORTCUTS.find(({ id }) => id === action);
+
+export function shortcutBinding(action: ShortcutAction, bindings: ShortcutBindings): string {
+  const found = shortcutOf(action);
+  if (!found) throw new Error('Unknown shortcut');
+  return bindings[action] ?? found.accelerator;
+}
+
+/** Why `action` cannot have `binding`; an action's id names the one that has it already. */
+export function shortcutProblem(
+  action: string,
+  binding: string,
+  bindings: ShortcutBindings,
+): 'invalid' | 'reserved' | ShortcutAction | null {
+  const own = shortcutOf(action);
+  if (!own || !acceleratorFormat.test(binding) || /^(?:Alt|Shift)\+/.test(binding)) return 'invalid';
+  if (own.scope === 'app' && !binding.startsWith('CommandOrControl+')) return 'invalid';
+  if ((action === 'undo' || action === 'redo') && binding !== own.accelerator) return 'reserved';
+  if (reserved.includes(binding) || editingKeys.includes(binding)) return 'reserved';
+  const overlaps = ({ scope }: Shortcut) => scope === 'app' || own.scope === 'app' || scope === own.scope;
+  const rival = SHORTCUTS.find(
+    (other) => other !== own && overlaps(other) && shortcutBinding(other.id, bindings) === binding,
+  );
+  return rival?.id ?? null;
+}
+
+export function validateShortcutBindings(value: unknown): ShortcutBindings {
+  if (typeof value !== 'object' || value === null || Array.isArray(value))
+    throw new Error('Invalid shortcuts');
+  const entries = Object.entries(value);
+  const isKnown = (action: string) => action === retiredAction || shortcutOf(action);
+  if (!entries.every(([action, binding]) => isKnown(action) && typeof binding === 'string')) {
+    throw new Error('Invalid shortcut');
+  }
+  const bindings: ShortcutBindings = Object.fromEntries(entries);
+  if (
+    entries.some(
+      ([action, binding]) => action !== retiredAction && shortcutProblem(action, binding, bindings),
+    )
+  ) {
+    throw new Error('Invalid or conflicting shortcut');
+  }
+  return bindings;
+}
