@@ -1,0 +1,29 @@
+/** All that a student is told about a model's failure. The page knows them by their exact text. */
+export const providerMessages = {
+  connect: 'Connect ChatGPT in Settings to generate study material.',
+  reconnect: 'Reconnect your ChatGPT account.',
+  keychain: 'Unlock your Mac keychain to connect ChatGPT.',
+  expired: 'Your ChatGPT connection expired. Reconnect it in Settings.',
+  allowance:
+    'Your ChatGPT plan allowance is unavailable right now. Check usage in ChatGPT or try again later. Your saved work is unchanged.',
+  access:
+    'ChatGPT has not enabled plan access for this connection or model. Review your connection in ChatGPT Settings.',
+  failed:
+    'ChatGPT could not finish generating study material. Try again or choose another model. Your saved work is unchanged.',
+  interrupted: 'The connection ended before generation finished. Your saved work is unchanged.',
+  declined: 'ChatGPT declined this request.',
+};
+
+/** The text of a failure, without what the bridge puts before it; empty when it has none. */
+export function failureText(failure: unknown): string {
+  const message = failure instanceof Error ? failure.message : typeof failure === 'string' ? failure : '';
+  return message.replace(/^Error invoking remote method '[^']+': (?:\w*Error: )?/, '');
+}
+
+export function toUserMessage(
+  failure: unknown,
+  fallback = 'This operation could not finish. Please try again.',
+): string {
+  const message = failureText(failure);
+  return Object.values(providerMessages).includes(message) ? message : fallback;
+}

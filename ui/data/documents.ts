@@ -1,0 +1,135 @@
+import { MAX_FILE_BYTES } from '#contracts/fields';
+import { type Bucket, dataOf } from '#contracts/local-client';
+import type { LibraryDocumentView } from '#contracts/office';
+import type { Row } from '#contracts/tables';
+import { loadAnnotations } from './annotations.ts';
+import { downloadPdf, localClient } from './client.ts';
+import { libraryResource } from './library-resource.ts';
+
+export const MAX_UPLOAD_FILE_MB = MAX_FILE_BYTES / 2 ** 20;
+
+export interface DocumentPart {
+  file: File;
+  pageCount: number;
+}
+
+type ListedRow = Pick<
+  Row<'documents'>,
+  'id' | 'title' | 'page_count' | 'created_at' | 'folder_id' | 'course_id'
+> & {
+  document_notes?: { status: string }[];
+  flashcards?: { count: number }[];
+  generated_questions?: { count: number }[];
+};
+
+const documentRows = () => localClient.from('documents');
+const pdfs = localClient.storage.from('documents');
+
+/** A Mac may hand over a name with its Korean syllables taken apart. */
+export const titleOf = (file: File, fallback: string) =>
+  file.name.normalize('NFC').replace(/\.pdf$/i, '') || fallback;
+
+const viewOf = (row: ListedRow): LibraryDocumentView => ({
+  id: row.id,
+  title: row.title,
+  pageCount: row.page_count,
+  createdAt: row.created_at,
+  hasNotes: row.document_notes?.some(({ status }) => status === 'done') ?? false,
+  cardCount: row.flashcards?.[0]?.count ?? 0,
+  questionCount: row.generated_questions?.[0]?.count ?? 0,
+  folderId: row.folder_id,
+  courseId: row.course_id,
+});
+
+/** Stores all of the parts or none; in a list with the newest first, they stand in the order they came. */
+export async function createDocuments(
+  parts: Iterable<DocumentPart> | AsyncIterable<DocumentPart>,
+  userId: string,
+  folderId: string | null = null,
+  courseId: string | null = null,
+): Promise<LibraryDocumentView[]> {
+  const uploaded = [];
+  try {
+    for await (const { file, pageCount } of parts) {
+      const id = crypto.randomUUID();
+      const { path } = await dataOf(pdfs.upload(`${userId}/${id}.pdf`, file, { upsert: false }));
+      uploaded.push({ id, title: titleOf(file, 'Untitled'), storage_path: path, page_count: pageCount });
+    }
+    const now = Date.now();
+    const rows = uploaded.map((part, index) => ({
+      ...part,
+      user_id: userId,
+      folder_id: folderId,
+      course_id: courseId,
+      created_at: new Date(now - index).toISOString(),
+    }));
+    await dataOf(documentRows().insert(rows));
+    return rows.map(viewOf);
+  } catch (error) {
+    await Promise.allSettled([pdfs.remove(uploaded.map((part) => part.storage_path))]);
+    throw error;
+  }
+}
+
+/** The newest first. */
+export async function listDocuments(): Promise<LibraryDocumentView[]> {
+  const rows = await dataOf(
+    documentRows()
+      .select(
+        'id, title, page_count, created_at, folder_id, course_id, ' +
+          'document_notes(status), flashcards(count), generated_questions(count)',
+      )
+      .shaped<ListedRow>()
+      .order('created_at', { ascending: false }),
+  );
+  return rows.map(viewOf);
+}
+
+export const documents = libraryResource(listDocuments);
+
+const readDocument = (id: string) =>
+  dataOf(documentRows().select('title, storage_path, folder_id, course_id').eq('id', id).single());
+
+/** A document without its PDF, for those who read that through the working PDF. */
+export async function loadDocumentRecord(id: string) {
+  const [row, annotations] = await Promise.all([readDocument(id), loadAnnotations(id)]);
+  return { title: row.title, folderId: row.folder_id, courseId: row.course_id, annotations };
+}
+
+export async function downloadDocumentPdf(id: string): Promise<Uint8Array> {
+  return downloadPdf((await readDocument(id)).storage_path);
+}
+
+export async function openDocument(id: string) {
+  const record = await loadDocumentRecord(id);
+  return { ...record, data: await downloadDocumentPdf(id) };
+}
+
+export async function moveDocumentToCourse(id: string, courseId: string | null): Promise<void> {
+  await dataOf(documentRows().update({ course_id: courseId, folder_id: null }).eq('id', id));
+}
+
+/** The row goes first: a document that cannot be deleted keeps its PDF. */
+export async function deleteDocument(id: string, userId: string): Promise<void> {
+  const { storage_path: path } = await readDocument(id);
+  const papers = await dataOf(
+    localClient.from('past_papers').select('id, storage_path').eq('document_id', id),
+  );
+  await dataOf(documentRows().delete().eq('id', id));
+
+  const folder = path.slice(0, path.lastIndexOf('/'));
+  const paperIds = papers.map((paper) => paper.id);
+  await Promise.allSettled([
+    localClient.from('past_papers').delete().in('id', paperIds),
+    pdfs.remove([path, ...papers.map((paper) => paper.storage_path)]),
+    removeFiles('documents', folder, `${path}.`), // its first and previous version, and recovery files
+    removeFiles('slides', `${userId}/${id}`),
+  ]);
+}
+
+async function removeFiles(bucket: Bucket, folder: string, prefix = ''): Promise<void> {
+  const files = localClient.storage.from(bucket);
+  const listed = await dataOf(files.list(folder));
+  const paths = listed.map(({ name }) => `${folder}/${name}`).filter((path) => path.startsWith(prefix));
+  while (paths.length) await files.remove(paths.splice(0, 1000));
+}

@@ -1,0 +1,34 @@
+import { text } from '#messages/text';
+import { mivexLocal } from './bridge.ts';
+import { announce } from './events.ts';
+import { Resource, useResource } from './resource.ts';
+
+const notLoaded = text(
+  'Could not load your courses. Try again.',
+  '수업을 불러오지 못했어요. 다시 시도해 주세요.',
+);
+
+export const dreloStatus = new Resource(() => mivexLocal().drelo({ action: 'status' }));
+
+export const loadDreloStatus = () => dreloStatus.load({ force: true });
+export const cachedDreloStatus = () => dreloStatus.state().value ?? null;
+
+/** The page's one listener for news of the LMS, started with the page. */
+export function followDrelo(): () => void {
+  return mivexLocal().onDreloChanged(() => {
+    dreloStatus.invalidate();
+    announce('desktop:library-changed');
+  });
+}
+
+const setState = dreloStatus.set.bind(dreloStatus);
+
+export function useDreloStatus() {
+  const { value, error } = useResource(dreloStatus);
+  return {
+    state: value ?? null,
+    error: error ? notLoaded() : null,
+    setState,
+    refresh: dreloStatus.invalidate,
+  };
+}

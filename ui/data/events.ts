@@ -1,0 +1,40 @@
+import { useEffect, useEffectEvent } from 'react';
+import type { ShortcutBindings } from '#shared/shortcuts';
+
+export type StudyTab = 'summary' | 'flashcards' | 'questions' | 'tutor';
+
+/** What the screens tell each other through the window, each with its detail. */
+interface WindowEvents {
+  'desktop:library-changed': [];
+  'desktop:recent-files-changed': [];
+  'desktop:shortcuts-changed': [bindings: ShortcutBindings];
+  'desktop:ask-course': [asked: { id: string; question: string }];
+  'desktop:study-tab': [tab: StudyTab];
+  'desktop:reveal-pdf': [];
+  'desktop:pdf-find': [action: 'find' | 'find-next' | 'find-previous'];
+  'desktop:show-assistant': [];
+  'mivex:pdf-selection-start': [page: number];
+  'tutorial:show-study-pane': [];
+  'tutorial:show-summary': [];
+  'tutorial:notes-generating': [];
+  'tutorial:notes-generation-failed': [];
+}
+
+type EventName = keyof WindowEvents;
+type Listener<Name extends EventName> = (detail: WindowEvents[Name][0]) => void;
+
+export function announce<Name extends EventName>(name: Name, ...[detail]: WindowEvents[Name]): void {
+  dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+/** Answers the function that ends the listening. */
+export function listen<Name extends EventName>(name: Name, listener: Listener<Name>): () => void {
+  const hear = (event: Event) => listener((event as CustomEvent).detail);
+  addEventListener(name, hear);
+  return () => removeEventListener(name, hear);
+}
+
+export function useWindowEvent<Name extends EventName>(name: Name, listener: Listener<Name>): void {
+  const hear = useEffectEvent(listener);
+  useEffect(() => listen(name, (detail) => hear(detail)), [name]);
+}

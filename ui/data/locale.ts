@@ -1,0 +1,35 @@
+import { LOCALE_COOKIE } from '#contracts/build-settings';
+import { getLocale, type Locale, setLocaleSource } from '#messages/text';
+import { mivex } from './bridge.ts';
+import { flushPendingSaves } from './pending-saves.ts';
+
+export const STUDY_LANGUAGES = ['en', 'ko'] as const;
+
+/** The longest life that the browser gives a cookie; every start renews it. */
+const cookieLife = 400 * 86_400_000;
+
+export const isStudyLanguage = (value: unknown): value is Locale => value === 'en' || value === 'ko';
+
+export const normalizeLocale = (value: unknown, fallback: Locale = 'en'): Locale =>
+  isStudyLanguage(value) ? value : fallback;
+
+const remember = (locale: Locale) =>
+  cookieStore.set({ name: LOCALE_COOKIE, value: locale, expires: Date.now() + cookieLife });
+
+/** Puts the page, and the host's menu, into the chosen language, or else the system's. */
+export async function applyLocale(): Promise<void> {
+  const chosen = new RegExp(`(?:^|; )${LOCALE_COOKIE}=([^;]*)`).exec(document.cookie)?.[1];
+  const preferred = navigator.languages.map((tag) => tag.slice(0, 2)).find(isStudyLanguage);
+  const locale = normalizeLocale(chosen, preferred);
+  setLocaleSource(() => locale);
+  document.documentElement.lang = locale;
+  await Promise.all([mivex().setLocale(locale), chosen === locale && remember(locale)]);
+}
+
+/** Saves what is pending, then reloads the page, so that every text is produced again. */
+export async function setLocale(locale: Locale): Promise<void> {
+  if (locale === getLocale()) return;
+  await flushPendingSaves();
+  await remember(locale);
+  location.reload();
+}
