@@ -42,6 +42,7 @@ const nothing = z.undefined();
 const shortcutBindings = z.pipe(z.unknown(), z.transform(validateShortcutBindings));
 
 export const requests = {
+  'app:close-ready': takes(z.object({ id: z.int(), saved: z.unknown() })).answers<void>(),
   'app:update-check': takes(nothing).answers<UpdateInfo | null>(),
   'app:update-download': takes(nothing).answers<void>(),
   'app:update-restart': takes(nothing).answers<boolean>(),

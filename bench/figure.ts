@@ -1,0 +1,25 @@
+interface Figure {
+  /** What the figure stands for, in the student's words. */
+  name: string;
+  value: number;
+  /** The most that it should be. A figure without one is only reported. */
+  limit?: number;
+  unit: string;
+}
+
+const rounded = (value: number) => (value < 10 ? Number(value.toPrecision(2)) : Math.round(value));
+
+/** One line: the figure, its limit, what it stands for. */
+export function printFigure({ name, value, limit, unit }: Figure): void {
+  const figure = `${rounded(value)} ${unit}`.padStart(12);
+  const goal = limit === undefined ? '' : `${value > limit ? 'OVER ' : 'limit'} ${limit} ${unit}`;
+  console.log(`${figure}   ${goal.padEnd(16)} ${name}`);
+}
+
+/** The value that `share` of the measurements stay at or under. */
+export function percentile(values: number[], share: number): number {
+  const sorted = values.toSorted((one, other) => one - other);
+  return sorted[Math.max(0, Math.ceil(sorted.length * share) - 1)] ?? Number.NaN;
+}
+
+export const median = (values: number[]) => percentile(values, 0.5);

@@ -1,0 +1,16 @@
+import type { MainWindow } from './main-window.ts';
+import type { Desktop } from './platform/port.ts';
+import type { DesktopUpdates, UpdateRestart } from './updates/index.ts';
+
+/** What lives as long as the program does. `start.ts` builds it; the bridge's handlers work with it. */
+export interface Host {
+  desktop: Desktop;
+  window: MainWindow;
+  userData: string;
+  /** The folder of the built page. */
+  assetRoot: string;
+  /** Carries every request to the outside. It has no time limit and follows no redirect. */
+  fetch: typeof fetch;
+  updates: DesktopUpdates;
+  restart: UpdateRestart;
+}

@@ -1,0 +1,58 @@
+import type { MainWindow } from '../main-window.ts';
+import type { DesktopUpdates } from './desktop-updates.ts';
+import type { UpdateWork } from './work.ts';
+
+interface Participants {
+  window: Pick<MainWindow, 'isOpen' | 'closing' | 'saveOnClose' | 'close'>;
+  updates: DesktopUpdates;
+  work: UpdateWork;
+  sync: { readonly syncing: boolean; idle(): Promise<void> };
+}
+
+/** Restarts into a downloaded update without losing work. */
+export class UpdateRestart {
+  readonly #participants: Participants;
+  #state: 'idle' | 'requested' | 'installing' = 'idle';
+
+  constructor(participants: Participants) {
+    this.#participants = participants;
+  }
+
+  /** Timers start nothing, and the window stays. */
+  get requested(): boolean {
+    return this.#state !== 'idle';
+  }
+
+  /** New work is refused. */
+  get installing(): boolean {
+    return this.#state === 'installing';
+  }
+
+  /** False when the edits could not be saved or the window is busy closing: the app then works on. */
+  async restartForUpdate(): Promise<boolean> {
+    const { window, updates, work, sync } = this.#participants;
+    if (!window.isOpen || window.closing || this.requested) return false;
+    this.#state = 'requested';
+    let restarts = false;
+    try {
+      await this.#finishWork();
+      if (!(await window.saveOnClose())) return false;
+      // Saving, or the student meanwhile, may have started more.
+      do await this.#finishWork();
+      while (work.busy || sync.syncing);
+      this.#state = 'installing';
+      await updates.stage();
+      updates.install();
+      restarts = true;
+      window.close();
+      return true;
+    } finally {
+      if (!restarts) this.#state = 'idle';
+    }
+  }
+
+  async #finishWork(): Promise<void> {
+    await this.#participants.work.drain();
+    await this.#participants.sync.idle();
+  }
+}

@@ -1,0 +1,32 @@
+/** Counts the work in flight, so that an update can wait for its end. */
+export class UpdateWork {
+  #count = 0;
+  #onIdle: (() => void)[] = [];
+
+  get busy(): boolean {
+    return this.#count > 0;
+  }
+
+  /** Answers the function that counts the work out again, to be called once. */
+  begin(): () => void {
+    this.#count++;
+    return () => {
+      if (--this.#count === 0) for (const wake of this.#onIdle.splice(0)) wake();
+    };
+  }
+
+  async track<Result>(run: () => Result | Promise<Result>): Promise<Result> {
+    const finish = this.begin();
+    try {
+      return await run();
+    } finally {
+      finish();
+    }
+  }
+
+  async drain(): Promise<void> {
+    while (this.busy) await new Promise<void>((wake) => this.#onIdle.push(wake));
+  }
+}
+
+export const updateWork = new UpdateWork();
