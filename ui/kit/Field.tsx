@@ -1,0 +1,106 @@
+import { ChevronDown, Search } from 'lucide-react';
+import { type ComponentProps, type KeyboardEventHandler, type ReactNode, useId } from 'react';
+import { classes } from './classes.ts';
+import styles from './Field.module.css';
+import { isComposing } from './keyboard.ts';
+
+type InputProps = ComponentProps<'input'>;
+
+/** Keeps the keys of a composition from the field's own handler and from everything around it. */
+function outsideComposition<Target extends Element>(
+  handler?: KeyboardEventHandler<Target>,
+): KeyboardEventHandler<Target> {
+  return (event) => (isComposing(event) ? event.stopPropagation() : handler?.(event));
+}
+
+export function Field({ className, onKeyDown, ...props }: InputProps) {
+  return (
+    <input
+      className={classes(styles.field, className)}
+      onKeyDown={outsideComposition(onKeyDown)}
+      {...props}
+    />
+  );
+}
+
+export function TextArea({ className, onKeyDown, ...props }: ComponentProps<'textarea'>) {
+  return (
+    <textarea
+      className={classes(styles.field, className)}
+      onKeyDown={outsideComposition(onKeyDown)}
+      {...props}
+    />
+  );
+}
+
+export function SearchField({ className, onKeyDown, ...props }: InputProps) {
+  return (
+    <label className={classes(styles.search, className)}>
+      <Search />
+      <input
+        type="search"
+        aria-label={props.placeholder}
+        onKeyDown={outsideComposition(onKeyDown)}
+        {...props}
+      />
+    </label>
+  );
+}
+
+export function Select({ className, ...props }: ComponentProps<'select'>) {
+  return (
+    <span className={classes(styles.select, className)}>
+      <select className={styles.field} {...props} />
+      <ChevronDown size={14} />
+    </span>
+  );
+}
+
+interface LabelledFieldProps extends InputProps {
+  label: string;
+  hint?: ReactNode;
+  /** Why the value is refused; takes the place of the hint. */
+  error?: string | null;
+}
+
+export function LabelledField({ label, hint, error, className, ...props }: LabelledFieldProps) {
+  const id = useId();
+  const note = error || hint;
+  return (
+    <div className={classes(styles.labelled, className)}>
+      <label htmlFor={id}>{label}</label>
+      <Field id={id} aria-invalid={!!error} aria-describedby={note ? `${id}-note` : undefined} {...props} />
+      {note && (
+        <small id={`${id}-note`} className={styles.hint} role={error ? 'alert' : undefined}>
+          {note}
+        </small>
+      )}
+    </div>
+  );
+}
+
+interface CheckProps extends InputProps {
+  hint?: ReactNode;
+}
+
+function CheckRow({ children, hint, className, look, ...props }: CheckProps & { look?: string }) {
+  return (
+    <label className={classes(styles.checkRow, className)}>
+      <input type="checkbox" className={look} {...props} />
+      <span>{children}</span>
+      {hint && <small className={styles.hint}>{hint}</small>}
+    </label>
+  );
+}
+
+export function Checkbox(props: CheckProps) {
+  return <CheckRow look={styles.check} {...props} />;
+}
+
+export function Switch(props: CheckProps) {
+  return <CheckRow look={styles.switch} role="switch" {...props} />;
+}
+
+export function Range({ className, ...props }: InputProps) {
+  return <input type="range" className={classes(styles.range, className)} {...props} />;
+}

@@ -1,0 +1,72 @@
+import type { ComponentProps, ReactNode } from 'react';
+import { text } from '#messages/text';
+import { Button } from './Button.tsx';
+import { classes } from './classes.ts';
+import styles from './Notice.module.css';
+
+const tryAgain = text('Try again', '다시 시도');
+
+interface Message {
+  /** The way on: one button. */
+  action?: ReactNode;
+  className?: string;
+  children: ReactNode;
+}
+
+/** Stands in the page, above what it speaks of. */
+export function Notice({ failed, action, className, children }: Message & { failed?: boolean }) {
+  return (
+    <div role={failed ? 'alert' : 'status'} className={classes(styles.notice, className)}>
+      <p>{children}</p>
+      {action}
+    </div>
+  );
+}
+
+interface LoadFailureProps extends Omit<Message, 'action'> {
+  reason?: string;
+  onRetry: () => void;
+}
+
+export function LoadFailure({ reason, onRetry, className, children }: LoadFailureProps) {
+  const retry = (
+    <Button variant="outline" size="sm" onClick={() => onRetry()}>
+      {tryAgain()}
+    </Button>
+  );
+  return (
+    <Notice failed action={retry} className={className}>
+      {children}
+      {reason && <small className={styles.reason}>{reason}</small>}
+    </Notice>
+  );
+}
+
+export function EmptyState({ icon, action, className, children }: Message & { icon?: ReactNode }) {
+  return (
+    <div className={classes(styles.empty, className)}>
+      {icon}
+      <p>{children}</p>
+      {action}
+    </div>
+  );
+}
+
+/** A state is a word; its colour only says how much it matters. */
+export function StateWord({
+  tone,
+  children,
+}: {
+  tone?: 'warning' | 'danger' | 'success';
+  children: ReactNode;
+}) {
+  return (
+    <span className={styles.state} data-tone={tone}>
+      {children}
+    </span>
+  );
+}
+
+export function ScreenReaderText(props: Omit<ComponentProps<'span'>, 'className'>) {
+  return <span className={styles.hidden} {...props} />;
+}
