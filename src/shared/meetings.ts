@@ -1,0 +1,19 @@
+import { type Meeting, toMinutes } from '#core/schemas/meetings';
+
+export function sortMeetings<Item extends Meeting>(meetings: readonly Item[]): Item[] {
+  return meetings.toSorted((a, b) => a.dayOfWeek - b.dayOfWeek || a.startsAt.localeCompare(b.startsAt));
+}
+
+export const meetingsOverlap = (a: Meeting, b: Meeting) =>
+  a.dayOfWeek === b.dayOfWeek &&
+  toMinutes(a.startsAt) < toMinutes(b.endsAt) &&
+  toMinutes(b.startsAt) < toMinutes(a.endsAt);
+
+/** The positions of every two meetings that overlap, the earlier position first. */
+export function findMeetingConflicts(meetings: readonly Meeting[]): [number, number][] {
+  return meetings.flatMap((a, first) =>
+    meetings.flatMap((b, second): [number, number][] =>
+      first < second && meetingsOverlap(a, b) ? [[first, second]] : [],
+    ),
+  );
+}

@@ -1,0 +1,17 @@
+// Dates and deadlines are those of Korea, wherever the student's computer is.
+
+export const SEOUL_TIME_ZONE = 'Asia/Seoul';
+
+/** Korea keeps no summer time. */
+const SEOUL_OFFSET_MS = 9 * 60 * 60 * 1000;
+
+type Instant = Date | number | string;
+
+/** The instant moved so that its UTC fields read as the clock in Korea. */
+export const kstNow = (now: Instant = Date.now()) => new Date(new Date(now).getTime() + SEOUL_OFFSET_MS);
+
+/** YYYY-MM-DD. */
+export const seoulDate = (now?: Instant) => kstNow(now).toISOString().slice(0, 10);
+
+/** HH:MM. */
+export const seoulTime = (now?: Instant) => kstNow(now).toISOString().slice(11, 16);
