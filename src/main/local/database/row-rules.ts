@@ -1,0 +1,131 @@
+import * as z from 'zod/mini';
+import { integerOf, listOf, textOf, trimmedTextOf } from '#contracts/fields';
+import type { TableName } from '#contracts/tables';
+import { PdfHighlightSchema, StrokeSchema, TextBoxSchema } from '#core/schemas/annotations';
+import { DayOfWeekSchema } from '#core/schemas/meetings';
+import { QuestionTypeSchema } from '#core/schemas/questions';
+import { checked } from '../checked.ts';
+import type { LocalDatabase } from './local-database.ts';
+import { type AnyRow, columnOf, type TableSchema } from './schema.ts';
+
+type Rule = (row: AnyRow, database: LocalDatabase) => void;
+
+const DEEPEST_FOLDER = 3;
+const uuid = z.guid();
+const count = z.int().check(z.nonnegative());
+const filled = z.string().check(z.minLength(1));
+const clock = z.string().check(z.regex(/^(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?$/));
+
+const documentFields = z.object({
+  title: trimmedTextOf(1, 500),
+  page_count: integerOf(1, 100),
+  storage_path: z.string(),
+});
+
+const checkDocument: Rule = (row, { userId }) => {
+  const path = checked(documentFields, row).storage_path;
+  if (!path.startsWith(`${userId}/`) || path.includes('..')) throw new Error('Invalid document path');
+};
+
+const annotationFields = z.object({
+  page_no: z.int().check(z.positive()),
+  strokes: listOf(StrokeSchema, 20_000),
+  texts: listOf(TextBoxSchema, 10_000),
+  highlights: listOf(PdfHighlightSchema, 20_000),
+});
+
+const checkAnnotations: Rule = (row, database) => {
+  const document = database.find('documents', String(row.document_id));
+  if (!document) throw new Error('Document not found');
+  if (checked(annotationFields, row).page_no > document.page_count) throw new Error('Invalid page_no');
+};
+
+const folderFields = z.object({ name: trimmedTextOf(1, 200) });
+
+const checkFolder: Rule = (row, database) => {
+  checked(folderFields, row);
+  const parents = new Map<unknown, unknown>(
+    database.rows('folders').map((folder) => [folder.id, folder.parent_folder_id]),
+  );
+  parents.set(row.id, row.parent_folder_id);
+  // From every folder: a move also takes the folders inside it further down.
+  const depths = [...parents.keys()].map((start) => {
+    const met = new Set<unknown>();
+    for (let id = start; id; id = parents.get(id)) {
+      if (met.has(id)) throw new Error('A folder cannot contain itself');
+      met.add(id);
+    }
+    return met.size;
+  });
+  if (depths.some((depth) => depth > DEEPEST_FOLDER))
+    throw new Error('Folders can be nested at most 3 levels deep');
+};
+
+const flashcardFields = z.object({
+  deck_title: trimmedTextOf(1, 80),
+  front: textOf(1, 100_000),
+  back: textOf(1, 100_000),
+  box: integerOf(1, 5),
+  reviews: count,
+  lapses: count,
+});
+
+const checkFlashcard: Rule = (row, database) => {
+  checked(flashcardFields, row);
+  const ofAnotherLecture = ' WHERE deck_id = ? AND document_id <> ? AND id <> ? LIMIT 1';
+  if (database.rows('flashcards', ofAnotherLecture, [row.deck_id, row.document_id, row.id]).length) {
+    throw new Error('Deck belongs to another lecture');
+  }
+};
+
+const questionFields = z.object({
+  question_type: QuestionTypeSchema,
+  options: listOf(z.string(), 4),
+  stem: filled,
+  answer: filled,
+});
+
+const checkQuestion: Rule = (row) => checked(questionFields, row);
+
+const meetingFields = z.object({ day_of_week: DayOfWeekSchema, starts_at: clock, ends_at: clock });
+
+const checkMeeting: Rule = (row) => {
+  const { starts_at, ends_at } = checked(meetingFields, row);
+  if (starts_at >= ends_at) throw new Error('Meeting must end after it starts');
+};
+
+const answerFields = z.object({ response: textOf(0, 10_000) });
+
+const checkExamAnswer: Rule = (row, database) => {
+  const run = database.find('mock_exam_runs', String(row.run_id));
+  const question = database.find('mock_exam_questions', String(row.question_id));
+  if (run?.status !== 'in_progress' || question?.mock_exam_id !== run.mock_exam_id) {
+    throw new Error('Mock exam run is not active');
+  }
+  checked(answerFields, row);
+};
+
+const rules: Partial<Record<TableName, Rule>> = {
+  documents: checkDocument,
+  past_papers: checkDocument,
+  annotations: checkAnnotations,
+  folders: checkFolder,
+  flashcards: checkFlashcard,
+  generated_questions: checkQuestion,
+  mock_exam_questions: checkQuestion,
+  course_meetings: checkMeeting,
+  section_meetings: checkMeeting,
+  mock_exam_answers: checkExamAnswer,
+};
+
+/** Checks a complete row that is about to be written, and changes nothing in it. */
+export function validateRow(database: LocalDatabase, table: TableSchema, row: AnyRow): void {
+  for (const name of Object.keys(row)) columnOf(table, name);
+  for (const [name, value] of Object.entries(row)) {
+    const isId = name === 'id' || name.endsWith('_id');
+    if (isId && value !== null && !uuid.safeParse(value).success) throw new Error(`Invalid ${name}`);
+  }
+  if (table.columns.has('user_id') && row.user_id !== database.userId)
+    throw new Error('Invalid local profile');
+  rules[table.name]?.(row, database);
+}

@@ -1,0 +1,92 @@
+// Selections such as "id, title, terms(year), flashcards(count)": columns, and rows of related tables.
+import type { LocalDatabase } from './local-database.ts';
+import { type AnyRow, columnName, columnNames, type TableSchema, tableSchema } from './schema.ts';
+
+const DEEPEST_RELATION = 4;
+
+interface Field {
+  name: string;
+  /** The column that holds the value, or the key to the related rows. */
+  column: string;
+  related?: (database: LocalDatabase, key: unknown) => unknown;
+}
+
+export interface Selection {
+  /** What to read, as SQL. */
+  columns: string;
+  /** Absent when the rows are answered as they are read. */
+  fields?: Field[];
+}
+
+function selectionParts(text: string): string[] {
+  const parts: string[] = [];
+  let start = 0;
+  let depth = 0;
+  for (const { 0: mark, index } of `${text},`.matchAll(/[(),]/g)) {
+    if (mark === '(') depth++;
+    else if (mark === ')' && --depth < 0) break;
+    else if (mark === ',' && depth === 0) {
+      parts.push(text.slice(start, index).trim());
+      start = index + 1;
+    }
+  }
+  if (depth !== 0) throw new Error('Invalid local selection');
+  return parts;
+}
+
+function referenceTo(target: TableSchema, from: TableSchema) {
+  return [...from.columns].find(([, { references }]) => references === target.name)?.[0];
+}
+
+function parseRelation(
+  table: TableSchema,
+  name: string,
+  inner: string,
+  privileged: boolean,
+  depth: number,
+): Field {
+  const other = tableSchema(name);
+  if (!privileged && !other.rendererAccess.includes('select'))
+    throw new Error('Local relation is not permitted');
+  const ownKey = referenceTo(other, table);
+  const otherKey = ownKey ? 'id' : referenceTo(table, other);
+  if (!otherKey) throw new Error('Unknown local relation');
+
+  const selection =
+    inner.trim() === 'count' ? { columns: 'count(*) AS count' } : parse(other, inner, privileged, depth + 1);
+  const isOneRow = ownKey && inner.trim() !== 'count';
+  const sql = `SELECT ${selection.columns} FROM "${other.name}" WHERE ${columnName(other, otherKey)} = ?`;
+  return {
+    name,
+    column: ownKey ?? 'id',
+    related(database, key) {
+      const rows = project(database, database.read(other, sql, [key]), selection);
+      return isOneRow ? (rows[0] ?? null) : rows;
+    },
+  };
+}
+
+function parse(table: TableSchema, text: string, privileged: boolean, depth: number): Selection {
+  if (depth > DEEPEST_RELATION) throw new Error('Local relation depth exceeded');
+  if (text.trim() === '*') return { columns: '*' };
+  const fields = selectionParts(text).map((part): Field => {
+    const [, name, inner = ''] = /^([a-z_]+)\((.*)\)$/s.exec(part) ?? [];
+    return name ? parseRelation(table, name, inner, privileged, depth) : { name: part, column: part };
+  });
+  return { columns: columnNames(table, new Set(fields.map(({ column }) => column))), fields };
+}
+
+/** Throws where the selection names what doesn't exist, or what the caller may not read. */
+export const parseSelection = (table: TableSchema, text: string, privileged: boolean) =>
+  parse(table, text, privileged, 0);
+
+/** Shapes rows that hold at least the selection's `columns`. */
+export function project(database: LocalDatabase, rows: AnyRow[], { fields }: Selection): AnyRow[] {
+  if (!fields) return rows;
+  return rows.map((row) => {
+    const shaped: AnyRow = {};
+    for (const { name, column, related } of fields)
+      shaped[name] = related ? related(database, row[column]) : row[column];
+    return shaped;
+  });
+}

@@ -1,0 +1,76 @@
+import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { dirname, join } from 'node:path';
+import { MAX_FILE_BYTES } from '#contracts/fields';
+import { type Bucket, fileRequestSchema, type LocalFileRequest } from '#contracts/local-client';
+import type { LocalResult } from '#contracts/local-query';
+import { createDirectory, writeAtomically } from './atomic.ts';
+import { checked } from './checked.ts';
+
+/** The student's PDFs and page images, under `<directory>/<bucket>/<profile id>/`. */
+export class LocalFiles {
+  readonly directory: string;
+  readonly userId: string;
+
+  constructor(directory: string, userId: string) {
+    this.directory = directory;
+    this.userId = userId;
+    createDirectory(directory);
+  }
+
+  /** The absolute path. It is made of plain names only, so it cannot leave the profile's part of the bucket. */
+  path(bucket: Bucket, relativePath: string): string {
+    const isValid =
+      fileRequestSchema.shape.bucket.options.includes(bucket) &&
+      relativePath.startsWith(`${this.userId}/`) &&
+      !/[\\\0]/.test(relativePath) &&
+      relativePath.split('/').every((name) => name !== '' && name !== '.' && name !== '..');
+    if (!isValid) throw new Error('Invalid local file path');
+    return join(this.directory, bucket, relativePath);
+  }
+
+  documentPath(relativePath: string): string {
+    return this.path('documents', relativePath);
+  }
+
+  /** When this returns, the file is on disk. */
+  write(bucket: Bucket, relativePath: string, bytes: Uint8Array, { upsert = false } = {}): void {
+    const path = this.path(bucket, relativePath);
+    if (!bytes.byteLength || bytes.byteLength > MAX_FILE_BYTES) throw new Error('Invalid or oversized file');
+    if (!upsert && existsSync(path)) throw new Error('File already exists');
+    createDirectory(dirname(path));
+    writeAtomically(path, bytes);
+  }
+
+  /** A malformed request is thrown; a failure of the work is an answer. */
+  execute(raw: unknown): LocalResult {
+    const request = checked(fileRequestSchema, raw);
+    try {
+      return { data: this.#run(request), error: null };
+    } catch (error) {
+      const message = error instanceof Error ? error.message : 'Local file operation failed';
+      return { data: null, error: { message } };
+    }
+  }
+
+  #run({ bucket, action, path = '', paths = [], bytes = new Uint8Array(), upsert }: LocalFileRequest) {
+    switch (action) {
+      case 'upload':
+        this.write(bucket, path, bytes, { upsert });
+        return { path };
+      case 'download':
+        return readFileSync(this.path(bucket, path));
+      case 'list':
+        return filesIn(this.path(bucket, path));
+      case 'remove':
+        for (const each of paths) rmSync(this.path(bucket, each), { force: true });
+        return [];
+      default:
+        return action satisfies never;
+    }
+  }
+}
+
+function filesIn(directory: string) {
+  const entries = existsSync(directory) ? readdirSync(directory, { withFileTypes: true }) : [];
+  return entries.filter((entry) => entry.isFile()).map(({ name }) => ({ name }));
+}
