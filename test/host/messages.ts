@@ -1,0 +1,22 @@
+import type { Appearance, UpdateInfo } from '#contracts/settings';
+
+/** How a story wants its host started. */
+export interface HostSettings {
+  /** One who starts Mivex for the first time, or one in mid-semester. */
+  student?: 'new' | 'semester';
+  appearance?: Appearance;
+  lockedKeychain?: boolean;
+  /** What the update feed offers. */
+  update?: UpdateInfo;
+}
+
+export interface HostStart extends HostSettings {
+  userData: string;
+  networkPort: number;
+}
+
+/** `opened` is an address or file that went to another program. */
+export type FromHost = { address: string } | { opened: string };
+
+/** `quit` asks as the window's close button does; `end` doesn't wait for the page. */
+export type ToHost = 'quit' | 'end';

@@ -1,0 +1,38 @@
+// The host of a story, in a process of its own: test/open-window.ts starts and steers it.
+import type { UpdateInfo } from '#contracts/settings';
+import { chromiumPlatform } from '../../src/main/platform/chromium/index.ts';
+import { openSecrets } from '../../src/main/platform/chromium/secrets.ts';
+import type { UpdateFeed } from '../../src/main/updates/index.ts';
+import { fetchThrough } from '../stand-ins/network.ts';
+import { runWithStandIns } from './index.ts';
+import type { FromHost, HostStart, ToHost } from './messages.ts';
+
+const { userData, networkPort, lockedKeychain, update }: HostStart = JSON.parse(process.argv[2] ?? '');
+
+const tell = (message: FromHost) => process.send?.(message);
+const open = async (opened: string) => void tell({ opened });
+
+const lockedSecrets = openSecrets(() => {
+  throw new Error('The keychain is locked.');
+});
+
+const feedWith = (release: UpdateInfo): UpdateFeed => ({
+  check: async () => release,
+  download: async () => {},
+  stage: async () => 'update-downloaded',
+  install: () => open(`Mivex ${release.version}`),
+});
+
+process.on('disconnect', () => process.exit(1));
+process.exit(
+  await runWithStandIns({
+    platform: chromiumPlatform({ tellAddress: (address) => tell({ address }) }),
+    userData,
+    fetch: fetchThrough(networkPort),
+    updateFeed: update && feedWith(update),
+    system: () => ({ openExternal: open, revealFile: open, ...(lockedKeychain && { secrets: lockedSecrets }) }),
+    async beforeWindow(host) {
+      process.on('message', (wish: ToHost) => (wish === 'quit' ? host.desktop.quit() : host.window.close()));
+    },
+  }),
+);
