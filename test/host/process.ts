@@ -30,7 +30,11 @@ process.exit(
     userData,
     fetch: fetchThrough(networkPort),
     updateFeed: update && feedWith(update),
-    system: () => ({ openExternal: open, revealFile: open, ...(lockedKeychain && { secrets: lockedSecrets }) }),
+    system: () => ({
+      openExternal: open,
+      revealFile: open,
+      ...(lockedKeychain && { secrets: lockedSecrets }),
+    }),
     async beforeWindow(host) {
       process.on('message', (wish: ToHost) => (wish === 'quit' ? host.desktop.quit() : host.window.close()));
     },
