@@ -2,8 +2,14 @@
 
 /** The home university's LMS. */
 export const DRELO_ORIGIN = 'https://lms.tarvel.example';
-/** Where the home LMS sends its downloads. */
-export const DRELO_DOWNLOAD_HOSTS = ['files.tarvel.example'];
+/** Where an LMS may send its downloads: to this host, or anywhere under these domains. */
+export const DRELO_STORAGE_HOST = 'files.tarvel.example';
+export const DRELO_DOWNLOAD_DOMAINS = [
+  'tarvel.example',
+  'instructure.com',
+  'amazonaws.com',
+  'cloudfront.net',
+];
 export const CATALOG_ORIGIN = 'https://courses.tarvel.example';
 export const FEEDBACK_URL = 'https://feedback.mivex.example';
 

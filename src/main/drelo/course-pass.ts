@@ -1,0 +1,181 @@
+import type { DreloCourse, DreloSource } from '#contracts/drelo';
+import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
+import { assignmentEvents } from './deadlines.ts';
+import { needsManualDownload } from './downloads.ts';
+import { describe, hasStatus, isTokenRefusal } from './errors.ts';
+import { attachedFileIds, firstText, recordsOf, type SourceKind, sourceIdOf, sourceOf } from './source.ts';
+import type { DreloStore } from './store.ts';
+
+const ANNOUNCEMENT_LIST = 'discussion_topics?only_announcements=true&per_page=100';
+const MAX_FAILURE_LINES = 6;
+
+// What the site answers where a teacher has closed something. Asking again won't mend it, so it's no failure.
+const PAGES_CLOSED = [404];
+const FILES_CLOSED = [401, 403];
+const ATTACHMENT_CLOSED = [401, 403, 404];
+
+/** One reading of one course. It fails only when it is cancelled or the token is refused. */
+export class CoursePass {
+  readonly #store: DreloStore;
+  readonly #client: DreloClient;
+  readonly #course: DreloCourse;
+  readonly #signal: AbortSignal;
+  readonly #path: string;
+  readonly #failures: string[] = [];
+  /** The ids of the sources that the site still has. */
+  readonly #seen = new Set<string>();
+  readonly #pagesRead = new Set<string>();
+  readonly #attachedFileIds = new Set<string>();
+
+  constructor(store: DreloStore, client: DreloClient, course: DreloCourse, signal: AbortSignal) {
+    this.#store = store;
+    this.#client = client;
+    this.#course = course;
+    this.#signal = signal;
+    this.#path = `/api/v1/courses/${course.remoteId}`;
+  }
+
+  async readEverything(): Promise<void> {
+    await this.#attempt('Syllabus', () => this.#readSyllabus());
+    await this.#readList('announcement', ANNOUNCEMENT_LIST);
+    await this.#readList('assignment', 'assignments?include[]=submission&per_page=100');
+    const pages = await this.#attempt('page', () => this.#readPages(), PAGES_CLOSED);
+    const files = await this.#attempt('file', () => this.#list('files?per_page=100'), FILES_CLOSED);
+    await this.#readList(
+      'discussion',
+      'discussion_topics?per_page=100',
+      (topic) => !this.#isAnnouncement(topic),
+    );
+    const modules = await this.#attempt('Modules', () => this.#readModules());
+    await this.#readFiles(files ?? []);
+
+    // Pages may stand in a module alone, and files behind any link: only now is it known which are gone.
+    if (pages && modules) this.#markGone('page');
+    if (files && this.#failures.length === 0) this.#markGone('file');
+    this.#finish();
+  }
+
+  /** The quick look between two passes. Whether it found news. */
+  async readAnnouncements(): Promise<boolean> {
+    return this.#save('announcement', await this.#list(ANNOUNCEMENT_LIST));
+  }
+
+  async #readSyllabus(): Promise<void> {
+    const syllabus = this.#sourceOf(
+      'syllabus',
+      await this.#client.json(`${this.#path}?include[]=syllabus_body`),
+    );
+    // The site dates a syllabus by the making of its course, but its "March 20" means the term's year.
+    const { database } = this.#store;
+    const term = database.find('terms', database.find('courses', this.#course.id)?.term_id ?? '');
+    const newYear = term ? `${term.year}-01-01T00:00:00Z` : '';
+    const isOlder = Date.parse(syllabus.updatedAt) < Date.parse(newYear);
+    this.#store.saveSources([isOlder ? { ...syllabus, updatedAt: newYear } : syllabus]);
+  }
+
+  async #readList(kind: SourceKind, path: string, belongs = (_: RemoteItem) => true): Promise<void> {
+    await this.#attempt(kind, async () => {
+      this.#save(kind, (await this.#list(path)).filter(belongs));
+      this.#markGone(kind);
+    });
+  }
+
+  #isAnnouncement(topic: RemoteItem): boolean {
+    const stored = this.#store.source(sourceIdOf(this.#course, 'announcement', topic));
+    return topic.is_announcement === true || stored !== undefined;
+  }
+
+  async #readPages(): Promise<RemoteItem[]> {
+    const pages = await this.#list('pages?per_page=100');
+    for (const page of pages) {
+      this.#seen.add(sourceIdOf(this.#course, 'page', page));
+      await this.#attempt(firstText(page.title, 'page'), () => this.#readPage(firstText(page.url)));
+    }
+    return pages;
+  }
+
+  async #readPage(name: string): Promise<RemoteRecord> {
+    const page = await this.#client.json(`${this.#path}/pages/${encodeURIComponent(name)}`);
+    this.#save('page', [page]);
+    this.#pagesRead.add(name);
+    return page;
+  }
+
+  /** Whether every page in them could be read. */
+  async #readModules(): Promise<boolean> {
+    let isComplete = true;
+    for (const module of await this.#list('modules?include[]=items&per_page=100')) {
+      const embedded = recordsOf(module.items);
+      const items =
+        module.items_count === embedded.length
+          ? embedded
+          : await this.#list(`modules/${module.id}/items?per_page=100`);
+      for (const { type, content_id: fileId, page_url: name } of items) {
+        if (type === 'File' && typeof fileId === 'number') this.#attachedFileIds.add(String(fileId));
+        if (type !== 'Page' || typeof name !== 'string' || this.#pagesRead.has(name)) continue;
+        if (!(await this.#attempt('Module page', () => this.#readPage(name)))) isComplete = false;
+      }
+    }
+    return isComplete;
+  }
+
+  async #readFiles(listed: RemoteItem[]): Promise<void> {
+    const files = new Map(listed.map((file) => [file.id, file]));
+    for (const id of Array.from(this.#attachedFileIds, Number)) {
+      if (files.has(id)) continue;
+      const read = () => this.#client.json(`/api/v1/files/${id}`);
+      const file = await this.#attempt('Attachment', read, ATTACHMENT_CLOSED);
+      if (file) files.set(id, { ...file, id });
+    }
+    const sources = Array.from(files.values(), (file) => this.#sourceOf('file', file));
+    this.#store.saveSources(
+      sources.map((source) =>
+        source.available
+          ? { ...source, downloadDeferred: needsManualDownload(source) }
+          : { ...source, error: 'This material is locked in Drelo.' },
+      ),
+    );
+  }
+
+  #markGone(kind: SourceKind): void {
+    const stored = this.#store.sources(this.#course.id);
+    const gone = stored.filter((source) => source.kind === kind && !this.#seen.has(source.id));
+    this.#store.saveSources(gone.map((source) => ({ ...source, available: false })));
+  }
+
+  #finish(): void {
+    const course = this.#course;
+    const error = this.#failures.slice(0, MAX_FAILURE_LINES).join('\n') || null;
+    const lastSyncedAt = error ? course.lastSyncedAt : new Date().toISOString();
+    this.#store.saveCourse({ ...course, lastSyncedAt, error });
+    this.#store.replaceEvents(course.id, assignmentEvents(this.#store.sources(course.id)));
+  }
+
+  #list(path: string): Promise<RemoteItem[]> {
+    return this.#client.list(`${this.#path}/${path}`);
+  }
+
+  #save(kind: SourceKind, items: RemoteRecord[]): boolean {
+    for (const id of items.flatMap(attachedFileIds)) this.#attachedFileIds.add(id);
+    return this.#store.saveSources(items.map((item) => this.#sourceOf(kind, item)));
+  }
+
+  #sourceOf(kind: SourceKind, item: RemoteRecord): DreloSource {
+    const id = sourceIdOf(this.#course, kind, item);
+    this.#seen.add(id);
+    const reading = { course: this.#course, origin: this.#client.origin, now: new Date() };
+    return sourceOf(reading, kind, item, this.#store.source(id));
+  }
+
+  /** A step that fails leaves a line for the student and no result, and the pass goes on. */
+  async #attempt<Result>(subject: string, step: () => Promise<Result>, closed: number[] = []) {
+    try {
+      return await step();
+    } catch (error) {
+      this.#signal.throwIfAborted();
+      if (isTokenRefusal(error)) throw error;
+      if (!hasStatus(error, closed)) this.#failures.push(`${subject}: ${describe(error)}`);
+      return undefined;
+    }
+  }
+}

@@ -1,0 +1,23 @@
+import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { seoulDate, seoulTime } from '#shared/seoul';
+import { isoTime } from './source.ts';
+
+/** The deadlines that the site itself states. */
+export function assignmentEvents(sources: DreloSource[]): DreloEvent[] {
+  return sources.flatMap(({ id, courseId, kind, title, available, dueAt }) => {
+    const due = isoTime(dueAt);
+    if (kind !== 'assignment' || !available || !due) return [];
+    return {
+      id: `due:${id}`,
+      courseId,
+      sourceId: id,
+      title,
+      date: seoulDate(due),
+      time: seoulTime(due),
+      kind: 'assignment',
+      status: 'confirmed',
+      evidence: `Drelo due_at: ${dueAt}`,
+      detail: 'Assignment deadline from Drelo · Asia/Seoul',
+    };
+  });
+}

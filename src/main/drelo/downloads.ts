@@ -1,0 +1,26 @@
+import { DRELO_DOWNLOAD_DOMAINS, DRELO_ORIGIN, DRELO_STORAGE_HOST } from '#contracts/build-settings';
+import type { DreloSource } from '#contracts/drelo';
+import { MAX_FILE_BYTES } from '#contracts/fields';
+
+export const AUTO_DOWNLOAD_BYTES = 20 * 1024 * 1024;
+export const MANUAL_DOWNLOAD_BYTES = MAX_FILE_BYTES;
+
+const videoName = /\.(?:mp4|m4v|mov|webm|avi|mkv|wmv|mpg|mpeg|ogv|3gp)$/i;
+
+export const isPlainHttps = (url: URL) => url.protocol === 'https:' && !url.username && !url.password;
+
+export function allowedDownload(url: URL, origin = DRELO_ORIGIN): boolean {
+  if (!isPlainHttps(url) || url.port) return false;
+  const isUnder = (domain: string) => `.${url.hostname}`.endsWith(`.${domain}`);
+  return url.origin === origin || url.hostname === DRELO_STORAGE_HOST || DRELO_DOWNLOAD_DOMAINS.some(isUnder);
+}
+
+/** Videos, large files and files of unknown size wait until the student asks for them. */
+export function needsManualDownload({
+  mime,
+  title,
+  sizeBytes,
+}: Pick<DreloSource, 'mime' | 'title' | 'sizeBytes'>): boolean {
+  const isVideo = /^video\//i.test(mime) || videoName.test(title.trim());
+  return isVideo || sizeBytes === undefined || sizeBytes >= AUTO_DOWNLOAD_BYTES;
+}

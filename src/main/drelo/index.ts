@@ -1,0 +1,5 @@
+export { keepInStep, sparingly } from './schedule.ts';
+export { CourseSiteView } from './site-view.ts';
+export { DreloStore } from './store.ts';
+export { DreloSync } from './sync.ts';
+export { DreloToken } from './token.ts';

@@ -1,0 +1,36 @@
+import type { Desktop } from '../platform/port.ts';
+import type { DreloSync } from './sync.ts';
+
+const SYNC_EVERY_MS = 15 * 60_000;
+const ANNOUNCEMENTS_EVERY_MS = 2 * 60_000;
+const NOTICE_EVERY_MS = 500;
+
+/** Syncs now, on the clock and after sleep, for as long as the program runs. */
+export function keepInStep(
+  sync: DreloSync,
+  desktop: Pick<Desktop, 'onWakeUp' | 'onQuit'>,
+  isPaused: () => boolean,
+): void {
+  const start = () => isPaused() || sync.start();
+  const check = () => isPaused() || sync.checkAnnouncements();
+  const timers = [setInterval(start, SYNC_EVERY_MS), setInterval(check, ANNOUNCEMENTS_EVERY_MS)];
+  desktop.onWakeUp(start);
+  desktop.onQuit(() => timers.forEach(clearInterval));
+  start();
+}
+
+/** Each notice makes the page reload its courses: the first goes at once, those close behind it as one. */
+export function sparingly(notify: () => void): () => void {
+  let isResting = false;
+  let hasMore = false;
+  return function changed() {
+    hasMore = isResting;
+    if (isResting) return;
+    isResting = true;
+    notify();
+    setTimeout(() => {
+      isResting = false;
+      if (hasMore) changed();
+    }, NOTICE_EVERY_MS).unref();
+  };
+}

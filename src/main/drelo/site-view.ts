@@ -1,0 +1,46 @@
+import { dreloSiteUrlSchema } from '#contracts/drelo';
+import { checked } from '../local/checked.ts';
+import { externalUrl } from '../main-window.ts';
+import type { AppWindow, SiteView } from '../platform/port.ts';
+
+const TOOLBAR_HEIGHT = 48;
+
+type SiteWindow = Pick<AppWindow, 'createSiteView'>;
+
+/** The LMS itself, below the toolbar. Closing only hides it, so it comes back where the student left it. */
+export class CourseSiteView {
+  readonly #window: SiteWindow;
+  #site: { origin: string; view: SiteView } | undefined;
+  /** Counts openings and closings, so that a slow failure can tell whether it is still the latest. */
+  #generation = 0;
+
+  constructor(window: SiteWindow) {
+    this.#window = window;
+  }
+
+  async open(address: string): Promise<void> {
+    const origin = checked(dreloSiteUrlSchema, address);
+    if (this.#site?.origin !== origin) this.#dispose();
+    const generation = ++this.#generation;
+    this.#site ??= {
+      origin,
+      view: this.#window.createSiteView({ url: origin, storage: origin, allow: externalUrl }),
+    };
+    try {
+      await this.#site.view.show(TOOLBAR_HEIGHT);
+    } catch (error) {
+      if (generation === this.#generation) this.#dispose();
+      throw error;
+    }
+  }
+
+  close(): void {
+    this.#generation++;
+    this.#site?.view.hide();
+  }
+
+  #dispose(): void {
+    this.#site?.view.dispose();
+    this.#site = undefined;
+  }
+}

@@ -1,0 +1,129 @@
+import type { AssignmentSubmission, DreloCourse, DreloSource } from '#contracts/drelo';
+import type { RemoteRecord } from './client.ts';
+import { plainText } from './plain-text.ts';
+
+export type SourceKind = DreloSource['kind'];
+
+/** Where and when an item was read. */
+export interface Reading {
+  course: DreloCourse;
+  origin: string;
+  now: Date;
+}
+
+const isRecord = (value: unknown): value is RemoteRecord => typeof value === 'object' && value !== null;
+
+export const recordOf = (value: unknown): RemoteRecord => (isRecord(value) ? value : {});
+export const recordsOf = (value: unknown): RemoteRecord[] =>
+  Array.isArray(value) ? value.map(recordOf) : [];
+
+/** The first of the values that is a text and not empty. */
+export const firstText = (...values: unknown[]): string =>
+  values.find((value): value is string => typeof value === 'string' && value !== '') ?? '';
+
+const remoteIdOf = (course: DreloCourse, item: RemoteRecord) =>
+  String(item.id ?? item.page_id ?? course.remoteId);
+
+export const sourceIdOf = (course: DreloCourse, kind: SourceKind, item: RemoteRecord) =>
+  `${course.id}:${kind}:${remoteIdOf(course, item)}`;
+
+/** An item of the site as Mivex keeps it. */
+export function sourceOf(
+  { course, origin, now }: Reading,
+  kind: SourceKind,
+  item: RemoteRecord,
+  stored?: DreloSource,
+): DreloSource {
+  const remoteId = remoteIdOf(course, item);
+  const ownUrl = firstText(item.html_url);
+  const dueAt = firstText(item.due_at) || null;
+  const body = plainText(item.message ?? item.description ?? item.body ?? item.syllabus_body, origin);
+  const deadline = kind === 'assignment' && dueAt ? `\n\nDrelo assignment due_at: ${dueAt}` : '';
+  const { size } = item;
+  return {
+    id: sourceIdOf(course, kind, item),
+    courseId: course.id,
+    remoteId,
+    kind,
+    title: firstText(item.title, item.display_name, item.name, kind === 'syllabus' ? 'Syllabus' : kind),
+    url: ownUrl.startsWith(`${origin}/`)
+      ? ownUrl
+      : `${origin}/courses/${course.remoteId}/${pathOf(kind, remoteId, item)}`,
+    text: kind === 'file' ? (stored?.text ?? '') : body + deadline,
+    updatedAt: firstText(
+      item.updated_at,
+      item.posted_at,
+      item.created_at,
+      stored?.updatedAt,
+      now.toISOString(),
+    ),
+    ...(kind === 'file' && {
+      fileDate:
+        isoTime(item.created_at) || stored?.fileDate || isoTime(item.modified_at) || isoTime(item.updated_at),
+    }),
+    dueAt,
+    available: isAvailable(kind, item),
+    ...(kind === 'assignment' && {
+      submission: submissionOf(item, now),
+      attachmentFileIds: attachedFileIds(item),
+    }),
+    mime: firstText(item['content-type'], item.content_type),
+    ...(typeof size === 'number' && Number.isSafeInteger(size) && size >= 0 && { sizeBytes: size }),
+    versions: stored?.versions ?? [],
+    error: null,
+  };
+}
+
+/** The files that an item links to or carries. */
+export function attachedFileIds(item: RemoteRecord): string[] {
+  const links = firstText(item.message ?? item.description ?? item.body).matchAll(/\/files\/(\d+)/g);
+  const carried = recordsOf(item.attachments).filter(({ id }) => typeof id === 'number');
+  return [...Array.from(links, ([, id = '']) => id), ...carried.map(({ id }) => String(id))];
+}
+
+/** In UTC, or empty for what isn't a time. */
+export function isoTime(value: unknown): string {
+  const time = Date.parse(firstText(value));
+  return Number.isNaN(time) ? '' : new Date(time).toISOString();
+}
+
+function pathOf(kind: SourceKind, remoteId: string, item: RemoteRecord): string {
+  const paths: Record<SourceKind, string> = {
+    syllabus: 'assignments/syllabus',
+    announcement: `discussion_topics/${remoteId}`,
+    discussion: `discussion_topics/${remoteId}`,
+    assignment: `assignments/${remoteId}`,
+    page: `pages/${encodeURIComponent(firstText(item.url))}`,
+    file: `files/${remoteId}`,
+  };
+  return paths[kind];
+}
+
+function isAvailable(kind: SourceKind, item: RemoteRecord): boolean {
+  if (item.hidden_for_user === true) return false;
+  // A topic is "locked" when it takes no more replies, an assignment after its deadline: both stay readable.
+  if (kind === 'announcement' || kind === 'discussion') {
+    return !isRecord(item.lock_info) || item.lock_info.can_view === true;
+  }
+  return kind === 'assignment' || item.locked_for_user !== true;
+}
+
+function submissionOf(assignment: RemoteRecord, now: Date): AssignmentSubmission {
+  const submission = recordOf(assignment.submission);
+  const types = Array.isArray(assignment.submission_types) ? assignment.submission_types : [];
+  const submittedAt = isoTime(submission.submitted_at) ? firstText(submission.submitted_at) : null;
+  const state = submission.workflow_state;
+
+  function status(): AssignmentSubmission['status'] {
+    if (submission.excused === true) return 'excused';
+    if (submittedAt || state === 'submitted' || state === 'pending_review') {
+      return state === 'graded' ? 'graded' : 'submitted';
+    }
+    if (submission.missing === true) return 'missing';
+    if (state === 'graded') return 'graded';
+    if (types.length > 0 && types.every((type) => type === 'none')) return 'not_required';
+    const isHandedInElsewhere = types.includes('on_paper') || types.includes('external_tool');
+    return state === 'unsubmitted' && !isHandedInElsewhere ? 'unsubmitted' : 'unknown';
+  }
+  return { status: status(), submittedAt, checkedAt: now.toISOString() };
+}

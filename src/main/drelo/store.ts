@@ -1,0 +1,137 @@
+import { randomUUID } from 'node:crypto';
+import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
+import type { LocalDatabase } from '../local/database/index.ts';
+import { keepRemovedCourses } from './removed-courses.ts';
+
+const HISTORY_LENGTH = 20;
+
+const TABLES = `
+  CREATE TABLE IF NOT EXISTS drelo_courses (id TEXT PRIMARY KEY, data TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS drelo_sources (id TEXT PRIMARY KEY, course_id TEXT NOT NULL, data TEXT NOT NULL);
+  CREATE INDEX IF NOT EXISTS drelo_sources_course ON drelo_sources (course_id);
+  CREATE TABLE IF NOT EXISTS drelo_history (
+    id TEXT PRIMARY KEY, source_id TEXT NOT NULL, saved_at TEXT NOT NULL, data TEXT NOT NULL);
+  CREATE INDEX IF NOT EXISTS drelo_history_source ON drelo_history (source_id);
+  CREATE TABLE IF NOT EXISTS drelo_events (id TEXT PRIMARY KEY, course_id TEXT NOT NULL, data TEXT NOT NULL);
+  CREATE TABLE IF NOT EXISTS drelo_event_completion (id TEXT PRIMARY KEY, completed_at TEXT NOT NULL);`;
+
+/** All that Mivex has learnt from the LMS. The sources that it hands out are shared: copy before changing one. */
+export class DreloStore {
+  readonly database: LocalDatabase;
+  /** By id, renewed on write: parsing them all for each question would stall the host. */
+  readonly #sources: Map<string, DreloSource>;
+
+  constructor(database: LocalDatabase) {
+    this.database = database;
+    database.transaction(() => {
+      database.db.exec(TABLES);
+      keepRemovedCourses(database);
+    });
+    const sources = this.#records<DreloSource>('SELECT data FROM drelo_sources ORDER BY rowid');
+    this.#sources = new Map(sources.map((source) => [source.id, source]));
+  }
+
+  courses(): DreloCourse[] {
+    return this.#records('SELECT data FROM drelo_courses ORDER BY rowid');
+  }
+
+  saveCourse(course: DreloCourse): void {
+    const upsert = 'INSERT INTO drelo_courses VALUES (?,?) ON CONFLICT(id) DO UPDATE SET data=excluded.data';
+    this.#run(upsert, course.id, JSON.stringify(course));
+  }
+
+  source(id: string): DreloSource | undefined {
+    return this.#sources.get(id);
+  }
+
+  sources(courseId?: string): DreloSource[] {
+    return [...this.#sources.values()].filter((source) => !courseId || source.courseId === courseId);
+  }
+
+  /** Whether any of them was new or had changed. Not for use inside a transaction that may still fail. */
+  saveSources(sources: DreloSource[]): boolean {
+    const changes = this.database.transaction(() => sources.map((source) => this.#saveSource(source)));
+    for (const source of sources) this.#sources.set(source.id, source);
+    return changes.includes(true);
+  }
+
+  events(): DreloEvent[] {
+    const rows = this.database.db
+      .prepare<[], [string, string]>('SELECT id, completed_at FROM drelo_event_completion')
+      .raw();
+    const completions = new Map(rows.all());
+    return this.#records<DreloEvent>('SELECT data FROM drelo_events ORDER BY rowid').map((event) => ({
+      ...event,
+      completedAt: completions.get(this.#completionKey(event)) ?? null,
+    }));
+  }
+
+  replaceEvents(courseId: string, events: DreloEvent[]): void {
+    this.database.transaction(() => {
+      this.#run('DELETE FROM drelo_events WHERE course_id=?', courseId);
+      for (const event of events) {
+        this.#run('INSERT INTO drelo_events VALUES (?,?,?)', event.id, courseId, JSON.stringify(event));
+      }
+    });
+  }
+
+  setEventCompleted(eventId: string, completed: boolean): void {
+    const event = this.events().find(({ id }) => id === eventId);
+    if (!event || (completed && event.status === 'cancelled')) {
+      throw new Error('This calendar event is no longer available. Refresh and try again.');
+    }
+    const key = this.#completionKey(event);
+    if (completed) {
+      const insert = 'INSERT INTO drelo_event_completion VALUES (?,?) ON CONFLICT(id) DO NOTHING';
+      this.#run(insert, key, new Date().toISOString());
+    } else {
+      this.#run('DELETE FROM drelo_event_completion WHERE id=?', key);
+    }
+  }
+
+  /** An announcement that moves a deadline is done when that deadline is. */
+  #completionKey({ id, kind, supersedesSourceId }: DreloEvent): string {
+    const superseded = this.#sources.get(supersedesSourceId ?? '');
+    return kind === 'assignment' && superseded?.kind === 'assignment' ? `due:${superseded.id}` : id;
+  }
+
+  #saveSource(source: DreloSource): boolean {
+    const stored = this.#sources.get(source.id);
+    const data = JSON.stringify(source);
+    if (stored && JSON.stringify(stored) === data) return false;
+    const upsert =
+      'INSERT INTO drelo_sources VALUES (?,?,?) ON CONFLICT(id) DO UPDATE SET data=excluded.data';
+    this.#run(upsert, source.id, source.courseId, data);
+    if (stored && contentOf(stored) === contentOf(source)) return false;
+    if (stored) this.#addToHistory(stored);
+    if (source.fileDate && source.fileDate !== stored?.fileDate) {
+      const documentIds = JSON.stringify(source.versions.flatMap((version) => version.documentIds));
+      const redate = 'UPDATE documents SET created_at=? WHERE id IN (SELECT value FROM json_each(?))';
+      this.#run(redate, source.fileDate, documentIds);
+    }
+    return true;
+  }
+
+  #addToHistory(source: DreloSource): void {
+    const row = [randomUUID(), source.id, new Date().toISOString(), JSON.stringify(source)];
+    this.#run('INSERT INTO drelo_history VALUES (?,?,?,?)', ...row);
+    this.#run(
+      `DELETE FROM drelo_history WHERE rowid IN (
+         SELECT rowid FROM drelo_history WHERE source_id=? ORDER BY rowid DESC LIMIT -1 OFFSET ${HISTORY_LENGTH})`,
+      source.id,
+    );
+  }
+
+  #records<Stored>(query: string): Stored[] {
+    const texts = this.database.db.prepare<[], string>(query).pluck().all();
+    return texts.map((text) => JSON.parse(text));
+  }
+
+  #run(statement: string, ...values: string[]): void {
+    this.database.statement(statement).run(...values);
+  }
+}
+
+/** Every pass renews the time at which a submission was checked; that alone is no change. */
+const contentOf = (source: DreloSource) =>
+  JSON.stringify({ ...source, submission: { ...source.submission, checkedAt: null } });

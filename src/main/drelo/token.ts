@@ -1,0 +1,60 @@
+import { existsSync, readFileSync, rmSync } from 'node:fs';
+import { join } from 'node:path';
+import type { DreloSnapshot } from '#contracts/drelo';
+import { writeAtomically } from '../local/atomic.ts';
+import type { Secrets } from '../platform/port.ts';
+
+const allowKeychain = 'Allow Mivex to access your Mac Keychain, then try again.';
+
+/** The student's key to the LMS: encrypted on disk, or in memory until the program ends. */
+export class DreloToken {
+  readonly #path: string;
+  readonly #secrets: Secrets;
+  #forThisSession: string | null = null;
+
+  constructor(userData: string, secrets: Secrets) {
+    this.#path = join(userData, 'drelo.enc');
+    this.#secrets = secrets;
+  }
+
+  get storage(): DreloSnapshot['tokenStorage'] {
+    if (this.#forThisSession) return 'session';
+    return existsSync(this.#path) ? 'keychain' : null;
+  }
+
+  get connected(): boolean {
+    return this.storage !== null;
+  }
+
+  read(): string {
+    if (this.#forThisSession) return this.#forThisSession;
+    if (!this.connected) throw new Error('Connect TARVEL Drelo in Settings.');
+    if (!this.#secrets.available()) throw new Error(`Keychain is unavailable. ${allowKeychain}`);
+    const encrypted = readFileSync(this.#path);
+    try {
+      return this.#secrets.decrypt(encrypted);
+    } catch {
+      throw new Error(
+        'Mivex could not unlock your saved TARVEL Drelo key. In Settings, choose Replace API key to reconnect. Your downloaded files and study work are safe.',
+      );
+    }
+  }
+
+  save(token: string, remember = true): void {
+    if (!remember) {
+      this.remove();
+      this.#forThisSession = token;
+      return;
+    }
+    if (!this.#secrets.available()) {
+      throw new Error(`Keychain is unavailable. Your key was not saved. ${allowKeychain}`);
+    }
+    writeAtomically(this.#path, this.#secrets.encrypt(token));
+    this.#forThisSession = null;
+  }
+
+  remove(): void {
+    rmSync(this.#path, { force: true });
+    this.#forThisSession = null;
+  }
+}
