@@ -11,7 +11,7 @@ export const DRELO_DOWNLOAD_DOMAINS = [
   'cloudfront.net',
 ];
 export const CATALOG_ORIGIN = 'https://courses.tarvel.example';
-export const FEEDBACK_URL = 'https://feedback.mivex.example';
+export const FEEDBACK_ADDRESS = 'feedback@mivex.example';
 
 /** ChatGPT's identity service and model API. */
 export const ISSUER = 'https://auth.openai.com';

@@ -1,3 +1,5 @@
+import type { LocalDatabase } from './local/database/index.ts';
+import type { LocalFiles } from './local/files.ts';
 import type { MainWindow } from './main-window.ts';
 import type { Desktop } from './platform/port.ts';
 import type { DesktopUpdates, UpdateRestart } from './updates/index.ts';
@@ -11,6 +13,8 @@ export interface Host {
   assetRoot: string;
   /** Carries every request to the outside. It has no time limit and follows no redirect. */
   fetch: typeof fetch;
+  database: LocalDatabase;
+  files: LocalFiles;
   updates: DesktopUpdates;
   restart: UpdateRestart;
 }

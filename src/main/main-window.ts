@@ -5,6 +5,7 @@ import {
   type AppWindow,
   appOrigin,
   type Desktop,
+  type Question,
   type SiteOptions,
   type SiteView,
   type WindowOptions,
@@ -90,6 +91,11 @@ export class MainWindow {
     return this.#window.createSiteView(options);
   }
 
+  /** Answers the index of the chosen button. The first is the safe one: Enter and Escape choose it. */
+  async ask(question: Pick<Question, 'message' | 'detail' | 'buttons'>): Promise<number> {
+    return this.#window?.ask({ ...question, defaultButton: 0, cancelButton: 0 }) ?? 0;
+  }
+
   /** Has the page save its pending edits, and answers whether it did. */
   saveOnClose(): Promise<boolean> {
     if (!this.#window) return Promise.resolve(false);
@@ -123,12 +129,10 @@ export class MainWindow {
   }
 
   async #givesEditsUp(locale: Locale): Promise<boolean> {
-    const button = await this.#window?.ask({
+    const button = await this.ask({
       message: notSaved({}, { locale }),
       detail: choice({}, { locale }),
       buttons: [keepOpen({}, { locale }), closeAnyway({}, { locale })],
-      defaultButton: 0,
-      cancelButton: 0,
     });
     return button === 1;
   }

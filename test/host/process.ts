@@ -6,8 +6,11 @@ import type { UpdateFeed } from '../../src/main/updates/index.ts';
 import { fetchThrough } from '../stand-ins/network.ts';
 import { runWithStandIns } from './index.ts';
 import type { FromHost, HostStart, ToHost } from './messages.ts';
+import { fillSemester } from './semester.ts';
 
-const { userData, networkPort, lockedKeychain, update }: HostStart = JSON.parse(process.argv[2] ?? '');
+const { userData, networkPort, student, appearance, lockedKeychain, update }: HostStart = JSON.parse(
+  process.argv[2] ?? '',
+);
 
 const tell = (message: FromHost) => process.send?.(message);
 const open = async (opened: string) => void tell({ opened });
@@ -36,6 +39,8 @@ process.exit(
       ...(lockedKeychain && { secrets: lockedSecrets }),
     }),
     async beforeWindow(host) {
+      if (student === 'semester') await fillSemester(host);
+      if (appearance) host.database.setPreference('appearance', appearance);
       process.on('message', (wish: ToHost) => (wish === 'quit' ? host.desktop.quit() : host.window.close()));
     },
   }),

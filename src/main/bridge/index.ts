@@ -1,7 +1,10 @@
 import type { Host } from '../host.ts';
 import { assistantHandlers } from './assistant.ts';
+import { localHandlers } from './local.ts';
 import { macHandlers } from './mac.ts';
+import { officeHandlers } from './office.ts';
 import { answerRequests } from './registry.ts';
+import { settingsHandlers } from './settings.ts';
 import { windowHandlers } from './window.ts';
 
 /** Answers the function that serves every request of the page. */
@@ -9,6 +12,9 @@ export const registerHandlers = (host: Host) =>
   answerRequests(
     {
       ...windowHandlers(host),
+      ...settingsHandlers(host),
+      ...localHandlers(host),
+      ...officeHandlers(host),
       ...macHandlers,
       ...assistantHandlers,
     },

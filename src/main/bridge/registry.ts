@@ -1,6 +1,5 @@
-import { en } from 'zod/locales';
-import * as z from 'zod/mini';
 import { type Channel, requests } from '#contracts/bridge';
+import { checked } from '../local/checked.ts';
 import { updateWork } from '../updates/index.ts';
 import type { Handlers } from './handlers.ts';
 
@@ -12,27 +11,14 @@ const uncounted: Channel[] = [
   'app:close-ready',
 ];
 
-const { localeError } = en();
 const isChannel = (name: string): name is Channel => Object.hasOwn(requests, name);
-
-/** A schema's own sentence stands alone; any other reason needs the name of its field. */
-function describeRefusal(issue: z.core.$ZodIssue): string {
-  const isNamed = issue.path.length > 0 && !issue.message.endsWith('.');
-  return isNamed ? `${issue.path.join('.')}: ${issue.message}` : issue.message;
-}
-
-function check(channel: Channel, value: unknown): unknown {
-  const checked = z.safeParse(requests[channel].schema, value, { error: localeError });
-  if (!checked.success) throw new Error(checked.error.issues.slice(0, 3).map(describeRefusal).join('; '));
-  return checked.data;
-}
 
 /** Answers the page's requests: checks each against its schema, and counts it as work in flight. */
 export function answerRequests(handlers: Partial<Handlers>, restart: { readonly installing: boolean }) {
   function answer(channel: string, value: unknown) {
     const handler = isChannel(channel) && handlers[channel];
     if (!handler) throw new Error('Unknown request.');
-    const run = () => handler(check(channel, value) as never);
+    const run = () => handler(checked(requests[channel].schema, value) as never);
     if (uncounted.includes(channel)) return run();
     if (restart.installing) throw new Error('Mivex is restarting for an update.');
     return updateWork.track<unknown>(run);

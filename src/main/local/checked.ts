@@ -6,8 +6,11 @@ const inEnglish = { error: z.locales.en().localeError };
 export function checked<Schema extends z.core.$ZodType>(schema: Schema, value: unknown): z.output<Schema> {
   const { success, data, error } = z.safeParse(schema, value, inEnglish);
   if (success) return data;
-  const faults = error.issues.map(({ path, message }) =>
-    path.length ? `${path.join('.')}: ${message}` : message,
-  );
+  // A schema's own sentence is written for the student; any other fault needs the name of its field.
+  const faults = error.issues
+    .slice(0, 5)
+    .map(({ path, message }) =>
+      path.length && !message.endsWith('.') ? `${path.join('.')}: ${message}` : message,
+    );
   throw new Error(faults.join('; '));
 }

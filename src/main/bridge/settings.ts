@@ -1,0 +1,27 @@
+import type { Host } from '../host.ts';
+import { refreshMenu } from '../menu.ts';
+import { readAppearance, readShortcuts } from '../preferences.ts';
+import type { Handlers } from './handlers.ts';
+
+export function settingsHandlers(host: Host) {
+  const { database, desktop } = host;
+  return {
+    'app:shortcuts': () => readShortcuts(database),
+    'app:set-shortcuts'(bindings) {
+      database.setPreference('shortcuts', JSON.stringify(bindings));
+      refreshMenu(host);
+      return bindings;
+    },
+    'app:shortcut-recording': (recording) => refreshMenu(host, recording),
+    'app:set-locale'(locale) {
+      // The page says it at every start, which a full disk must not stop.
+      if (database.preference('locale') !== locale) database.setPreference('locale', locale);
+      refreshMenu(host);
+    },
+    'app:appearance': () => readAppearance(database),
+    'app:set-appearance'(appearance) {
+      database.setPreference('appearance', appearance);
+      desktop.setTheme(appearance);
+    },
+  } satisfies Partial<Handlers>;
+}
