@@ -6,14 +6,22 @@ const asText = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCha
 const asBytes = (text: string): Pdf => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
 const twoPages = (text: string) => [{ lines: [text] }, { lines: ['Second page'] }];
 
-async function protectedPdf(userPassword: string) {
+type Cipher = 'AES-256' | 'AES-128' | 'RC4-128' | 'RC4-40';
+
+async function protectedPdf(userPassword: string, algorithm: Cipher = 'AES-256') {
   const document = await textDocument(twoPages('Protected text'));
-  document.encrypt({ ownerPassword: 'owner', userPassword, permissions: { modifying: false } });
+  document.encrypt({
+    ownerPassword: 'owner',
+    userPassword,
+    algorithm,
+    allowWeakCryptography: true,
+    permissions: { modifying: false },
+  });
   return savePdf(document);
 }
 
 /** Encrypted, yet it opens without a password. Page 1 says "Protected text". */
-export const ownerPasswordPdf = () => protectedPdf('');
+export const ownerPasswordPdf = (cipher?: Cipher) => protectedPdf('', cipher);
 
 /** Opens only with the password "secret". */
 export const userPasswordPdf = () => protectedPdf('secret');
@@ -33,3 +41,27 @@ export async function junkBeforeHeaderPdf() {
 export const unreadablePdf = () => asBytes('%PDF-1.7\nThe download broke off here.');
 
 export const zeroPagesPdf = async () => savePdf(await PDFDocument.create());
+
+/** As office programs write: a table of references, and a stream of them that alone knows where the page is. */
+export function hybridPdf() {
+  const page = '3 0 <</Type/Page/Parent 2 0 R/Resources<<>>>>';
+  const objects = new Map([
+    [1, '<</Type/Catalog/Pages 2 0 R>>'],
+    [2, '<</Type/Pages/Kids[3 0 R]/Count 1/MediaBox[0 0 400 300]>>'],
+    [4, `<</Type/ObjStm/N 1/First 4/Length ${page.length}>>\nstream\n${page}\nendstream`],
+    [5, '<</Type/XRef/W[1 1 1]/Index[3 1]/Size 6/Length 3>>\nstream\n\x02\x04\x00\nendstream'],
+  ]);
+  let text = '%PDF-1.5\n';
+  let table = 'xref\n0 6\n';
+  let last = 0;
+  for (let number = 0; number < 6; number++) {
+    last = text.length;
+    table += objects.has(number) ? `${String(last).padStart(10, '0')} 00000 n \n` : '0000000000 65535 f \n';
+    if (objects.has(number)) text += `${number} 0 obj\n${objects.get(number)}\nendobj\n`;
+  }
+  const trailer = (more = '') => `trailer\n<</Size 6/Root 1 0 R${more}>>\n`;
+  const first = `${text}${table}${trailer()}`;
+  return asBytes(
+    `${first}xref\n0 0\n${trailer(`/Prev ${text.length}/XRefStm ${last}`)}startxref\n${first.length}\n%%EOF\n`,
+  );
+}

@@ -1,0 +1,36 @@
+import { randomUUID } from 'node:crypto';
+import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
+import { basename, dirname, resolve } from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { build, type Plugin, type Rolldown } from 'vite';
+
+/** Lets the host import the address of a worker thread's script: `import url from './worker/main.ts?thread'`. */
+export function workerThread(): Plugin {
+  return {
+    name: 'worker-thread',
+    async load(id) {
+      if (!id.endsWith('?thread')) return;
+      const entry = id.slice(0, -'?thread'.length);
+      const result = (await build({
+        configFile: false,
+        logLevel: 'warn',
+        build: { write: false, ssr: entry },
+      })) as Rolldown.RolldownOutput;
+      const { code, moduleIds } = result.output[0];
+      for (const file of moduleIds) this.addWatchFile(file);
+      const fileName = `${basename(dirname(entry))}-${basename(entry, '.ts')}.mjs`;
+      if (this.environment.mode === 'build') {
+        const file = this.emitFile({ type: 'prebuilt-chunk', fileName, code });
+        return `export default new URL(import.meta.ROLLUP_FILE_URL_${file})`;
+      }
+
+      // Tests run unbuilt. The script must lie where it finds the packages, and never be seen half written.
+      const path = resolve('node_modules/.cache/threads', fileName);
+      const temporary = `${path}.${randomUUID()}`;
+      mkdirSync(dirname(path), { recursive: true });
+      writeFileSync(temporary, code);
+      renameSync(temporary, path);
+      return `export default new URL(${JSON.stringify(pathToFileURL(path))})`;
+    },
+  };
+}

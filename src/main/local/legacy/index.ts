@@ -1,0 +1,1 @@
+export { bootstrapLocal } from './bootstrap.ts';

@@ -1,0 +1,1 @@
+export { WorkingPdf } from './working-pdf.ts';

@@ -1,0 +1,134 @@
+import * as z from 'zod/mini';
+import type { PageAnnotations } from '#core/schemas/annotations';
+import type { LocalDatabase } from '../database/index.ts';
+
+const revisionKey = (id: string) => `pdf-revision:${id}`;
+const embeddedKey = (id: string, page: number) => `pdf-embedded:${id}:${page}`;
+const writingKey = (id: string) => `pdf-writing:${id}`;
+
+/** A save that the database knows of, while the file may still have the `revision` from before it. */
+const writingSchema = z.object({ revision: z.string(), page: z.int() });
+type Writing = z.infer<typeof writingSchema>;
+
+const forgetDocument = (id: string) => `
+  DELETE FROM local_preferences
+  WHERE key IN ('pdf-revision:' || ${id}, 'pdf-writing:' || ${id}) OR key GLOB 'pdf-embedded:' || ${id} || ':*'`;
+
+/** What the database knows of the stored PDFs: their marks, their revisions and which pages are stamped. */
+export class PdfRecords {
+  readonly #database: LocalDatabase;
+
+  constructor(database: LocalDatabase) {
+    this.#database = database;
+    // Whoever deletes a document: a revision left behind would make a file of the same id look changed by another app.
+    database.db.exec(`
+      CREATE TEMP TRIGGER IF NOT EXISTS forget_pdf AFTER DELETE ON documents BEGIN ${forgetDocument('old.id')}; END`);
+  }
+
+  /** Of the file as it was last written or adopted. */
+  revision(id: string) {
+    return this.#database.preference(revisionKey(id));
+  }
+
+  annotations(id: string) {
+    return this.#database.rows('annotations', 'WHERE document_id = ? ORDER BY page_no', [id]);
+  }
+
+  needsEmbedding(id: string) {
+    const pages = this.#database.statement('SELECT page_no FROM annotations WHERE document_id = ?').all(id);
+    return pages.some(({ page_no }) => !this.#database.preference(embeddedKey(id, Number(page_no))));
+  }
+
+  /** Records a save just before its file is put in place. Answers the function that takes it back. */
+  beginSave(id: string, writing: Writing, newRevision: string, annotations: PageAnnotations) {
+    const database = this.#database;
+    const { page } = writing;
+    const preferences = new Map([
+      [revisionKey(id), newRevision],
+      [embeddedKey(id, page), 'true'],
+      [writingKey(id), JSON.stringify(writing)],
+    ]);
+    const earlier = [...preferences.keys()].map((key) => ({ key, value: database.preference(key) }));
+    const row = database
+      .statement('SELECT * FROM annotations WHERE document_id = ? AND page_no = ?')
+      .get(id, page);
+    // Stamping marks that were stored before isn't an edit: notes made from them must not turn out of date.
+    const isUnchanged =
+      row && Object.entries(annotations).every(([list, marks]) => row[list] === JSON.stringify(marks));
+
+    database.durably(() => {
+      if (!isUnchanged) {
+        database.mutate(
+          'annotations',
+          { document_id: id, page_no: page, ...annotations },
+          'upsert',
+          'document_id,page_no',
+        );
+      }
+      for (const [key, value] of preferences) database.setPreference(key, value);
+    });
+
+    return () =>
+      database.durably(() => {
+        database.statement('DELETE FROM annotations WHERE document_id = ? AND page_no = ?').run(id, page);
+        if (row) {
+          const columns = Object.keys(row);
+          const values = columns.map((column) => `@${column}`);
+          database.statement(`INSERT INTO annotations (${columns}) VALUES (${values})`).run(row);
+        }
+        for (const { key, value } of earlier) {
+          if (value === undefined) database.deletePreference(key);
+          else database.setPreference(key, value);
+        }
+      });
+  }
+
+  endSave(id: string) {
+    this.#database.deletePreference(writingKey(id));
+  }
+
+  documentsBeingSaved() {
+    const rows = this.#database
+      .statement('SELECT key FROM local_preferences WHERE key GLOB ?')
+      .all(writingKey('*'));
+    return rows.map(({ key }) => String(key).slice(writingKey('').length));
+  }
+
+  isBeingSaved(id: string) {
+    return this.#database.preference(writingKey(id)) !== undefined;
+  }
+
+  /** Ends a save that was cut off. If the file wasn't replaced, the marks stay and are stamped again at the next opening. */
+  settleSave(id: string, fileRevision: string) {
+    const database = this.#database;
+    const writing = parseWriting(database.preference(writingKey(id)));
+    database.transaction(() => {
+      if (writing?.revision === fileRevision) {
+        database.setPreference(revisionKey(id), fileRevision);
+        database.deletePreference(embeddedKey(id, writing.page));
+      }
+      this.endSave(id);
+    });
+  }
+
+  /** Another app's version is the document now, and its marks can no longer be edited here. */
+  adopt(id: string, revision: string) {
+    this.#database.durably(() => {
+      this.#database.statement('DELETE FROM annotations WHERE document_id = ?').run(id);
+      this.#database.setPreference(revisionKey(id), revision);
+    });
+  }
+
+  /** Keeps the marks, as if they had never been written into a file. */
+  forgetFile(id: string) {
+    this.#database.durably(() => this.#database.statement(forgetDocument('@id')).run({ id }));
+  }
+}
+
+function parseWriting(text = '') {
+  try {
+    return writingSchema.parse(JSON.parse(text));
+  } catch {
+    return undefined;
+  }
+}

@@ -1,0 +1,92 @@
+// A stored PDF is the document's own bytes, the base, followed by one section with all current stamps.
+// A save cuts that section off and appends it anew: its cost follows the marks, and the file never grows.
+import { randomBytes } from 'node:crypto';
+import { PdfFile } from '../format/pdf-file.ts';
+import {
+  closingLines,
+  endOf,
+  type FileEnd,
+  type WrittenObject,
+  writeObject,
+  writeUpdate,
+} from '../format/update.ts';
+import { dict, PdfString, Ref, unusual, type Value } from '../format/values.ts';
+import { type BarePage, barePages, embedStamp, type Stamp, withAnnotations } from './stamp.ts';
+
+export interface StampedPdf {
+  base: FileEnd;
+  pages: BarePage[];
+  /** By page number: the objects of its stamps, and last the page that lists them. */
+  stamped: ReadonlyMap<number, WrittenObject[]>;
+}
+
+/** In the section's trailer: the length of the base, the offset of the section's cross-references, random bytes. */
+const sectionKey = 'MivexMarks';
+
+/** The file without our section, and the file as the next save needs to know it. */
+export function openStampedPdf(bytes: Buffer): { baseFile: PdfFile; pdf: StampedPdf } {
+  const file = new PdfFile(bytes);
+  const length = baseLength(file);
+  const baseFile = length ? new PdfFile(bytes.subarray(0, length)) : file;
+  const pages = barePages(baseFile);
+  return {
+    baseFile,
+    pdf: { base: endOf(baseFile), pages, stamped: length ? readSection(file, pages) : new Map() },
+  };
+}
+
+/** Other programs copy the key into their own trailers, so it counts only where we wrote it. */
+function baseLength({ bytes, newest }: PdfFile) {
+  const [length, offset] = [newest.trailer.get(sectionKey)].flat();
+  const closing = closingLines(newest.offset);
+  const isOurs =
+    offset === newest.offset && bytes.toString('latin1', bytes.length - closing.length) === closing;
+  return isOurs && typeof length === 'number' ? length : undefined;
+}
+
+function readSection({ bytes, newest }: PdfFile, pages: BarePage[]) {
+  const places = [...newest.places]
+    .flatMap(([number, place]) => (place && 'offset' in place ? [{ number, ...place }] : []))
+    .filter(({ offset }) => offset < newest.offset)
+    .sort((one, other) => one.offset - other.offset);
+  const pageNumbers = new Map(pages.map(({ ref }, index) => [ref.number, index + 1]));
+  const stamped = new Map<number, WrittenObject[]>();
+  const objects: WrittenObject[] = [];
+  places.forEach(({ number, generation, offset }, index) => {
+    // A copy, so that the file itself can leave the memory.
+    const written = Buffer.from(bytes.subarray(offset, places[index + 1]?.offset ?? newest.offset));
+    objects.push({ ref: new Ref(number, generation), bytes: written });
+    const page = pageNumbers.get(number);
+    if (page) stamped.set(page, objects.splice(0));
+  });
+  return objects.length ? unusual('stamps without a page') : stamped;
+}
+
+/** The PDF with exactly these stamps of ours on one page. */
+export function stampPage(pdf: StampedPdf, pageNumber: number, stamps: Stamp[]): StampedPdf {
+  const page = pdf.pages[pageNumber - 1];
+  if (!page) throw new Error('PDF page not found.');
+  const stamped = new Map(pdf.stamped);
+  stamped.delete(pageNumber);
+  if (!stamps.length && !page.hadOwnStamps) return { ...pdf, stamped };
+
+  const taken = new Set([...stamped.values()].flat().map(({ ref }) => ref.number));
+  const objects: WrittenObject[] = [];
+  let next = pdf.base.size;
+  const add = (object: Value) => {
+    while (taken.has(next)) next++;
+    const ref = new Ref(next++);
+    objects.push(writeObject(ref, object, pdf.base.encryption));
+    return ref;
+  };
+  const annotations = [...page.others, ...stamps.map((stamp) => embedStamp(stamp, add))];
+  objects.push(writeObject(page.ref, withAnnotations(page, annotations), pdf.base.encryption));
+  return { ...pdf, stamped: stamped.set(pageNumber, objects) };
+}
+
+/** What follows the base. It is never the same twice, so that every save gives the file a new revision. */
+export function writeSection({ base, stamped }: StampedPdf) {
+  return writeUpdate(base, [...stamped.values()].flat(), (offset) =>
+    dict({ [sectionKey]: [base.length, offset, new PdfString(randomBytes(8), 'hex')] }),
+  );
+}
