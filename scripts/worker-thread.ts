@@ -1,8 +1,11 @@
 import { randomUUID } from 'node:crypto';
 import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
-import { basename, dirname, resolve } from 'node:path';
+import { basename, dirname, relative, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build, type Plugin, type Rolldown } from 'vite';
+
+/** Stands for the way to the top of the build, until it is known in which folder the importing code ends up. */
+const outputFolder = '__OUTPUT_FOLDER__';
 
 /** Lets the host import the address of a worker thread's script: `import url from './worker/main.ts?thread'`. */
 export function workerThread(): Plugin {
@@ -20,8 +23,8 @@ export function workerThread(): Plugin {
       for (const file of moduleIds) this.addWatchFile(file);
       const fileName = `${basename(dirname(entry))}-${basename(entry, '.ts')}.mjs`;
       if (this.environment.mode === 'build') {
-        const file = this.emitFile({ type: 'prebuilt-chunk', fileName, code });
-        return `export default new URL(import.meta.ROLLUP_FILE_URL_${file})`;
+        this.emitFile({ type: 'prebuilt-chunk', fileName, code });
+        return `export default new URL('${outputFolder}/${fileName}', import.meta.url)`;
       }
 
       // Tests run unbuilt. The script must lie where it finds the packages, and never be seen half written.
@@ -32,5 +35,9 @@ export function workerThread(): Plugin {
       renameSync(temporary, path);
       return `export default new URL(${JSON.stringify(pathToFileURL(path))})`;
     },
+    renderChunk: (code, { fileName }) =>
+      code.includes(outputFolder)
+        ? code.replaceAll(outputFolder, relative(dirname(fileName), '.') || '.')
+        : null,
   };
 }

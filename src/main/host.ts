@@ -1,5 +1,6 @@
 import type { LocalDatabase } from './local/database/index.ts';
 import type { LocalFiles } from './local/files.ts';
+import type { WorkingPdf } from './local/working-pdf/index.ts';
 import type { MainWindow } from './main-window.ts';
 import type { Desktop } from './platform/port.ts';
 import type { DesktopUpdates, UpdateRestart } from './updates/index.ts';
@@ -15,6 +16,7 @@ export interface Host {
   fetch: typeof fetch;
   database: LocalDatabase;
   files: LocalFiles;
+  workingPdf: WorkingPdf;
   updates: DesktopUpdates;
   restart: UpdateRestart;
 }

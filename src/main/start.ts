@@ -4,8 +4,10 @@ import { registerHandlers } from './bridge/index.ts';
 import type { Host } from './host.ts';
 import { LocalDatabase } from './local/database/index.ts';
 import { LocalFiles } from './local/files.ts';
+import { bootstrapLocal } from './local/legacy/index.ts';
 import { cancelGeneration } from './local/request-context.ts';
 import { configureRuntime } from './local/runtime.ts';
+import { WorkingPdf } from './local/working-pdf/index.ts';
 import { MainWindow } from './main-window.ts';
 import { refreshMenu } from './menu.ts';
 import type { Desktop, Platform } from './platform/port.ts';
@@ -53,6 +55,10 @@ async function openHost(desktop: Desktop, surroundings: Surroundings): Promise<H
   const database = new LocalDatabase(userData);
   desktop.onQuit(() => database.close());
   const files = new LocalFiles(join(userData, 'files'), database.userId);
+  bootstrapLocal(database, files, userData);
+  const workingPdf = new WorkingPdf(database, files);
+  desktop.onQuit(() => workingPdf.close());
+  void workingPdf.recover();
   // Whatever was being generated ended with the last run.
   database.statement("UPDATE mock_exams SET status = 'error' WHERE status = 'generating'").run();
 
@@ -69,7 +75,7 @@ async function openHost(desktop: Desktop, surroundings: Surroundings): Promise<H
   const updates = new DesktopUpdates(updateFeed);
   const restart = new UpdateRestart({ window, updates, work: updateWork, sync });
   desktop.onQuit(cancelGeneration);
-  return { desktop, window, userData, assetRoot, fetch, database, files, updates, restart };
+  return { desktop, window, userData, assetRoot, fetch, database, files, workingPdf, updates, restart };
 }
 
 function openWindow(host: Host): void {

@@ -35,6 +35,7 @@ process.exit(
     updateFeed: update && feedWith(update),
     system: () => ({
       openExternal: open,
+      openPdf: open,
       revealFile: open,
       ...(lockedKeychain && { secrets: lockedSecrets }),
     }),

@@ -3,6 +3,7 @@ import { assistantHandlers } from './assistant.ts';
 import { localHandlers } from './local.ts';
 import { macHandlers } from './mac.ts';
 import { officeHandlers } from './office.ts';
+import { pdfHandlers } from './pdf.ts';
 import { answerRequests } from './registry.ts';
 import { settingsHandlers } from './settings.ts';
 import { windowHandlers } from './window.ts';
@@ -14,6 +15,7 @@ export const registerHandlers = (host: Host) =>
       ...windowHandlers(host),
       ...settingsHandlers(host),
       ...localHandlers(host),
+      ...pdfHandlers(host),
       ...officeHandlers(host),
       ...macHandlers,
       ...assistantHandlers,

@@ -147,9 +147,7 @@ interface PageToStamp {
 }
 
 /** Prepares the version with these stamps on one page, and keeps the present one in its side files. */
-async function stamp(
-  request: PageToStamp,
-): Promise<NextVersion | 'changed before' | 'changed meanwhile'> {
+async function stamp(request: PageToStamp): Promise<NextVersion | 'changed before' | 'changed meanwhile'> {
   const { path } = request;
   const stored = await storedVersion(path, request.revision);
   if (!stored) return 'changed before';
