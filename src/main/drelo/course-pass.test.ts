@@ -1,0 +1,147 @@
+import { assert, expect, test, vi } from 'vitest';
+import type { DreloSnapshot } from '#contracts/drelo';
+import { openSync } from '../../../test/open-sync.ts';
+import { brokenOff } from '../../../test/stand-ins/index.ts';
+import { UNREACHABLE } from './errors.ts';
+
+/** Connected, with "Signals and Systems" in step. `site` is what its teacher can change. */
+async function openCourse(settings?: Parameters<typeof openSync>[0]) {
+  const student = await openSync(settings);
+  const first = await student.enrol();
+  const [site] = student.outside.lms.courses;
+  assert(site);
+  const history = () => student.database.db.prepare('SELECT data FROM drelo_history').pluck().all();
+  return Object.assign(student, { first, site, history });
+}
+
+const gone = ({ sources }: DreloSnapshot) =>
+  sources.filter(({ available }) => !available).map(({ title }) => title);
+const failing = (status: number) => () => new Response(null, { status });
+
+test('the whole semester arrives, and a second pass finds nothing new', async () => {
+  await using student = await openSync({ now: new Date('2026-11-05T10:00:00+09:00') });
+  const first = await student.enrol(5);
+  const counts: Record<string, number> = {};
+  for (const { kind } of first.sources) counts[kind] = (counts[kind] ?? 0) + 1;
+  expect(counts).toEqual({
+    syllabus: 5,
+    announcement: 18,
+    assignment: 16,
+    page: 10,
+    discussion: 5,
+    file: 15,
+  });
+  expect(first.courses.filter(({ lastSyncedAt, error }) => lastSyncedAt && !error)).toHaveLength(5);
+  expect(first.events).toHaveLength(16);
+  expect(first.events[2]).toMatchObject({
+    title: 'Problem set 6: Filters',
+    date: '2026-11-06',
+    time: '23:59',
+  });
+
+  const second = await student.pass();
+  expect(gone(second)).toEqual([]);
+  expect(second.events).toEqual(first.events);
+  expect(student.database.db.prepare('SELECT * FROM drelo_history').all()).toEqual([]);
+  await student.restart();
+  expect(student.sync.snapshot().sources).toEqual(second.sources);
+});
+
+test('250 assignments are all there', async () => {
+  await using student = await openCourse();
+  student.outside.lms.pageSize = 100;
+  student.site.lists.assignments = Array.from({ length: 250 }, (_, index) => ({ id: 1000 + index }));
+  const { sources } = await student.pass();
+  expect(sources.filter(({ kind, available }) => kind === 'assignment' && available)).toHaveLength(250);
+});
+
+test.each([401, 403])('a course without Pages, and whose Files answer %i, is synced', async (status) => {
+  await using student = await openCourse();
+  student.site.closed = { pages: 404, files: status };
+  student.site.lists.announcements.push({ id: 900, message: '<a href="/courses/101/files/999">Deleted</a>' });
+  student.outside.answerNext('/api/v1/files/', failing(status));
+  const state = await student.pass();
+  expect(state.courses[0]?.error).toBeNull();
+  expect(state.courses[0]?.lastSyncedAt).not.toBe(student.first.courses[0]?.lastSyncedAt);
+  expect(gone(state)).toEqual([]);
+});
+
+test('what the teacher removes is marked as gone, but a file only after a pass without failures', async () => {
+  await using student = await openCourse();
+  const { lists } = student.site;
+  lists.assignments.pop();
+  lists.pages.pop();
+  lists.files.pop();
+  student.outside.answerNext('discussion_topics?per_page', failing(500));
+  const state = await student.pass();
+  expect(gone(state)).toEqual(['Lab report: RC filters', 'Instructor']);
+  expect(state.events.map(({ title }) => title)).not.toContain('Lab report: RC filters');
+  expect(gone(await student.pass())).toContain('Week 3 - Convolution.pdf');
+});
+
+test.each([
+  ['assignments?', brokenOff, `assignment: ${UNREACHABLE}`],
+  ['syllabus_body', failing(500), 'Syllabus: Drelo could not complete this request (500).'],
+  ['pages/instructor', failing(403), 'Instructor: Drelo does not allow access to this material.'],
+  ['pages/class-hours', failing(500), 'Module page: Drelo could not complete this request (500).'],
+  ['modules?', () => new Response('<title>Sign in</title>'), 'Modules: Drelo sent something other than'],
+  ['files?', failing(404), 'file: Drelo could not complete this request (404).'],
+])('a failure at %s is named, loses nothing, and the next pass mends it', async (address, fault, line) => {
+  await using student = await openCourse();
+  student.outside.answerNext(address, fault);
+  const state = await student.pass();
+  expect(state.courses[0]).toEqual({ ...student.first.courses[0], error: expect.stringContaining(line) });
+  expect(gone(state)).toEqual([]);
+  expect((await student.pass()).courses[0]?.error).toBeNull();
+});
+
+test('a syllabus copied from an earlier year belongs to the year of its term', async () => {
+  await using student = await openCourse({ now: new Date('2026-04-05T10:00:00+09:00') });
+  student.site.record.created_at = '2025-12-10T00:00:00Z';
+  expect((await student.pass()).sources[0]).toMatchObject({
+    kind: 'syllabus',
+    updatedAt: '2026-01-01T00:00:00Z',
+  });
+});
+
+test('the history keeps the last twenty states of a source', async () => {
+  await using student = await openCourse();
+  const [syllabus] = student.first.sources;
+  assert(syllabus);
+  for (let edit = 1; edit <= 30; edit++)
+    student.sync.store.saveSources([{ ...syllabus, text: `Edit ${edit}` }]);
+  expect(student.history()).toHaveLength(20);
+  expect(student.history().at(-1)).toContain('Edit 29');
+});
+
+test('a deadline that is ticked off stays so when it moves', async () => {
+  await using student = await openCourse();
+  const id = student.first.events[0]?.id ?? '';
+  const { completedAt } = student.sync.setEventCompleted(id, true).events[0] ?? {};
+  Object.assign(student.site.lists.assignments[0] ?? {}, { due_at: '2027-03-01T15:00:00Z' });
+  expect((await student.pass()).events[0]).toMatchObject({
+    id,
+    date: '2027-03-02',
+    time: '00:00',
+    completedAt,
+  });
+  expect(completedAt).toEqual(expect.any(String));
+  expect(student.sync.setEventCompleted(id, false).events[0]?.completedAt).toBeNull();
+  expect(() => student.sync.setEventCompleted('due:nothing', true)).toThrow('no longer available');
+});
+
+test('the check between passes speaks only of new announcements', async () => {
+  const changed = vi.fn();
+  await using student = await openCourse({ changed });
+  const check = async () => {
+    changed.mockClear();
+    student.sync.checkAnnouncements();
+    await student.sync.idle();
+    return changed.mock.calls.length;
+  };
+  expect(await check()).toBe(0);
+  student.site.lists.announcements = [{ id: 900, title: 'Room changed' }];
+  expect(await check()).toBe(1);
+  expect(student.sync.snapshot().sources.at(-1)?.title).toBe('Room changed');
+  expect(gone(student.sync.snapshot())).toEqual([]);
+});

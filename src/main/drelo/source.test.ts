@@ -1,0 +1,49 @@
+import { expect, test } from 'vitest';
+import type { RemoteRecord } from './client.ts';
+import { semesterOf } from './enrolments.ts';
+import { type SourceKind, sourceOf } from './source.ts';
+
+const origin = 'https://lms.example';
+const course = { id: 'c', remoteId: 7, title: '', term: '', selected: true, lastSyncedAt: null, error: null };
+const read = (kind: SourceKind, item: RemoteRecord) =>
+  sourceOf({ course, origin, now: new Date() }, kind, { id: 1, ...item });
+
+test.each([
+  [{ excused: true, missing: true }, [], 'excused'],
+  [{ submitted_at: '2026-03-01T00:00:00Z', missing: true }, [], 'submitted'],
+  [{ submitted_at: '2026-03-01T00:00:00Z', workflow_state: 'graded' }, [], 'graded'],
+  [{ workflow_state: 'graded', missing: true }, [], 'missing'],
+  [{ workflow_state: 'unsubmitted' }, ['none'], 'not_required'],
+  [{ workflow_state: 'unsubmitted', submitted_at: 'never' }, ['online_upload'], 'unsubmitted'],
+  [{ workflow_state: 'unsubmitted' }, ['on_paper'], 'unknown'],
+  [null, null, 'unknown'],
+])('the submission %o of the types %o is %s', (submission, types, status) => {
+  expect(read('assignment', { submission, submission_types: types }).submission?.status).toBe(status);
+});
+
+test.each<[SourceKind, RemoteRecord, boolean]>([
+  ['announcement', { locked_for_user: true }, true],
+  ['announcement', { lock_info: { unlock_at: 'later' } }, false],
+  ['discussion', { lock_info: { can_view: true } }, true],
+  ['assignment', { locked_for_user: true }, true],
+  ['assignment', { hidden_for_user: true }, false],
+  ['page', { locked_for_user: true }, false],
+])('whether the student can see the %s %o: %s', (kind, item, available) => {
+  expect(read(kind, item).available).toBe(available);
+});
+
+test('a source never links out of its site', () => {
+  expect(read('page', { url: 'a/b', html_url: `${origin}.evil.example/` }).url).toBe(
+    `${origin}/courses/7/pages/a%2Fb`,
+  );
+});
+
+test.each([
+  ['2025년 2학기', '2024-01-01T00:00:00Z', 2025, 'fall'],
+  ['Spring 2026', '2025-12-01T00:00:00Z', 2026, 'spring'],
+  ['Summer 2025', '2025-06-20T00:00:00Z', 2025, 'spring'],
+  ['', '2025-06-30T15:00:00Z', 2025, 'fall'],
+  ['', '2025-12-31T15:00:00Z', 2026, 'spring'],
+])('the term "%s" from %s is, in Seoul, %i %s', (name, start, year, semester) => {
+  expect(semesterOf(name, start)).toEqual({ year, semester });
+});

@@ -1,0 +1,70 @@
+import { randomBytes } from 'node:crypto';
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { PILOT_UNIVERSITIES } from '#core/schemas/universities';
+import { DreloStore, DreloSync, DreloToken } from '../src/main/drelo/index.ts';
+import { LocalDatabase } from '../src/main/local/database/index.ts';
+import { openSecrets } from '../src/main/platform/chromium/secrets.ts';
+import { openOutsideWorld } from './stand-ins/index.ts';
+
+export const TOKEN = 'the-token-of-garam';
+
+/** The sync engine on a real database, against the stand-in LMS, without a window. */
+export async function openSync({ changed = () => {}, now = new Date() } = {}) {
+  const userData = mkdtempSync(join(tmpdir(), 'mivex-sync-'));
+  const outside = await openOutsideWorld({ now });
+  const database = new LocalDatabase(userData);
+  for (const { code, nameEn, nameKo } of PILOT_UNIVERSITIES) {
+    database.mutate('universities', { code, name_en: nameEn, name_ko: nameKo });
+  }
+  const machine = { isKeychainLocked: false, chatgptAccount: null as string | null };
+  const key = randomBytes(32);
+  const start = () =>
+    new DreloSync({
+      store: new DreloStore(database),
+      token: new DreloToken(userData, {
+        ...openSecrets(() => key),
+        available: () => !machine.isKeychainLocked,
+      }),
+      fetch: outside.fetch,
+      changed,
+      calendarAccount: () => machine.chatgptAccount,
+    });
+  let sync = start();
+
+  /** Answers the state after a whole pass. */
+  async function pass() {
+    sync.start(true);
+    await sync.idle();
+    return sync.snapshot();
+  }
+
+  return {
+    get sync() {
+      return sync;
+    },
+    userData,
+    outside,
+    database,
+    machine,
+    pass,
+    /** Connects, chooses the site's first courses and waits until they are in step. */
+    async enrol(count = 1) {
+      const { courses } = await sync.connect(TOKEN);
+      await sync.select(courses.slice(0, count).map(({ remoteId }) => remoteId));
+      return pass();
+    },
+    /** As the next start of the program. */
+    async restart() {
+      await sync.stop();
+      sync = start();
+    },
+    async [Symbol.asyncDispose]() {
+      await sync.stop();
+      database.close();
+      outside.close();
+      rmSync(userData, { recursive: true });
+    },
+  };
+}
