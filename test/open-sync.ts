@@ -2,9 +2,10 @@ import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { PILOT_UNIVERSITIES } from '#core/schemas/universities';
 import { DreloStore, DreloSync, DreloToken } from '../src/main/drelo/index.ts';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
+import { LocalFiles } from '../src/main/local/files.ts';
+import { bootstrapLocal } from '../src/main/local/legacy/index.ts';
 import { openSecrets } from '../src/main/platform/chromium/secrets.ts';
 import { openOutsideWorld } from './stand-ins/index.ts';
 
@@ -15,9 +16,7 @@ export async function openSync({ changed = () => {}, now = new Date() } = {}) {
   const userData = mkdtempSync(join(tmpdir(), 'mivex-sync-'));
   const outside = await openOutsideWorld({ now });
   const database = new LocalDatabase(userData);
-  for (const { code, nameEn, nameKo } of PILOT_UNIVERSITIES) {
-    database.mutate('universities', { code, name_en: nameEn, name_ko: nameKo });
-  }
+  bootstrapLocal(database, new LocalFiles(join(userData, 'files'), database.userId), userData);
   const machine = { isKeychainLocked: false, chatgptAccount: null as string | null };
   const key = randomBytes(32);
   const start = () =>

@@ -1,3 +1,4 @@
+import type { DreloSync } from './drelo/index.ts';
 import type { LocalDatabase } from './local/database/index.ts';
 import type { LocalFiles } from './local/files.ts';
 import type { WorkingPdf } from './local/working-pdf/index.ts';
@@ -17,6 +18,7 @@ export interface Host {
   database: LocalDatabase;
   files: LocalFiles;
   workingPdf: WorkingPdf;
+  sync: DreloSync;
   updates: DesktopUpdates;
   restart: UpdateRestart;
 }

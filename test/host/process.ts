@@ -6,7 +6,7 @@ import type { UpdateFeed } from '../../src/main/updates/index.ts';
 import { fetchThrough } from '../stand-ins/network.ts';
 import { runWithStandIns } from './index.ts';
 import type { FromHost, HostStart, ToHost } from './messages.ts';
-import { fillSemester } from './semester.ts';
+import { fillSemester, publishTerm } from './semester.ts';
 
 const { userData, networkPort, student, appearance, lockedKeychain, update }: HostStart = JSON.parse(
   process.argv[2] ?? '',
@@ -40,6 +40,7 @@ process.exit(
       ...(lockedKeychain && { secrets: lockedSecrets }),
     }),
     async beforeWindow(host) {
+      publishTerm(host);
       if (student === 'semester') await fillSemester(host);
       if (appearance) host.database.setPreference('appearance', appearance);
       process.on('message', (wish: ToHost) => (wish === 'quit' ? host.desktop.quit() : host.window.close()));

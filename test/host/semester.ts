@@ -1,37 +1,57 @@
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { currentSemesterForDate } from '#shared/terms';
+import { COURSE_COLORS } from '#shared/colors';
 import type { Host } from '../../src/main/host.ts';
-import { calendarOf, semester, semesterFolder } from '../stand-ins/semester.ts';
+import { calendarOf, semester, semesterFolder, termOf, weekdays } from '../stand-ins/semester.ts';
+
+/** The university's dates for the term, which make it the current one in the holiday months too. */
+export function publishTerm({ database }: Host): void {
+  const [university] = database.rows('universities', "WHERE code = 'TARVEL'");
+  const { year, season, startsOn, endsOn } = termOf(new Date());
+  const term = { university_id: university?.id, year, semester: season === 'fall' ? 'fall' : 'spring' };
+  database.mutate(
+    'terms',
+    { ...term, starts_on: startsOn, ends_on: endsOn },
+    'upsert',
+    'university_id,year,semester',
+  );
+}
 
 /** Brings a new student to mid-semester. One who has been through onboarding stays as they are. */
 export async function fillSemester(host: Host): Promise<void> {
-  const { database } = host;
+  const { database, desktop, sync } = host;
   if (database.find('profiles', database.userId)?.onboarded_at) return;
-  const university = database.mutate(
-    'universities',
-    { code: 'TARVEL', name_en: 'Tarvel University', name_ko: '타르벨대학교' },
-    'upsert',
-    'code',
-  );
-  const term = database.mutate('terms', {
-    university_id: university.id,
-    ...currentSemesterForDate(new Date()),
-  });
-  for (const { title } of semester.courses) {
-    database.mutate('courses', { user_id: database.userId, term_id: term.id, title, in_timetable: true });
-  }
+  const { courses } = await sync.connect('the-token-of-garam', desktop.secrets.available());
+  await sync.select(courses.map(({ remoteId }) => remoteId));
+  await sync.idle();
+  fillTimetable(host);
   importLectures(host);
   database.mutate(
     'profiles',
     {
       id: database.userId,
-      university_id: university.id,
+      university_id: database.rows('terms')[0]?.university_id,
       onboarded_at: new Date().toISOString(),
       tutorial_step: 'completed',
     },
     'upsert',
   );
+}
+
+function fillTimetable({ database }: Host): void {
+  for (const [index, { title, meetings }] of semester.courses.entries()) {
+    const [course] = database.rows('courses', 'WHERE title = ?', [title]);
+    database.mutate('courses', { ...course, in_timetable: true, color: COURSE_COLORS[index] }, 'upsert');
+    for (const { weekday, start, end, room } of meetings) {
+      database.mutate('course_meetings', {
+        course_id: course?.id,
+        day_of_week: weekdays.indexOf(weekday) - 1,
+        starts_at: start,
+        ends_at: end,
+        room,
+      });
+    }
+  }
 }
 
 /** As if the student had imported each on the day it was posted. */

@@ -1,5 +1,6 @@
 import type { Host } from '../host.ts';
 import { assistantHandlers } from './assistant.ts';
+import { dreloHandlers } from './drelo.ts';
 import { localHandlers } from './local.ts';
 import { macHandlers } from './mac.ts';
 import { officeHandlers } from './office.ts';
@@ -17,6 +18,7 @@ export const registerHandlers = (host: Host) =>
       ...localHandlers(host),
       ...pdfHandlers(host),
       ...officeHandlers(host),
+      ...dreloHandlers(host),
       ...macHandlers,
       ...assistantHandlers,
     },

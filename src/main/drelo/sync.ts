@@ -18,9 +18,6 @@ const ACCOUNT_ID = 'drelo-account-id';
 const ACCOUNT_NAME = 'drelo-account-name';
 const consentKey = (chatgptAccount: string) => `drelo-calendar-ai:${chatgptAccount}`;
 
-const NO_DATE_READING =
-  'Reading exam and announcement dates isn’t available yet. Assignment deadlines are still available.';
-
 export interface SyncSurroundings {
   store: DreloStore;
   token: DreloToken;
@@ -82,7 +79,7 @@ export class DreloSync {
       account: this.#database.preference(ACCOUNT_NAME) ?? null,
       syncing: this.syncing,
       error: this.#error,
-      calendarError: calendarAI ? NO_DATE_READING : null,
+      calendarError: null,
       calendarAI,
       courses: this.store.courses(),
       sources: this.store

@@ -1,0 +1,74 @@
+import type { Answer } from '#contracts/bridge';
+import type { DreloRequest } from '#contracts/drelo';
+import { text } from '#messages/text';
+import { CourseSiteView } from '../drelo/index.ts';
+import type { Host } from '../host.ts';
+import type { Handlers } from './handlers.ts';
+
+const noConversion = text(
+  'Converting course files isn’t available yet.',
+  '수업 파일 변환은 아직 사용할 수 없어요.',
+);
+const noAnswers = text(
+  'Questions about a course aren’t available yet.',
+  '수업에 대한 질문은 아직 사용할 수 없어요.',
+);
+
+export function dreloHandlers({ sync, window, desktop, files }: Host) {
+  const site = new CourseSiteView(window);
+
+  async function reveal(sourceId: string, hash?: string): Promise<void> {
+    const versions = sync.store.source(sourceId)?.versions ?? [];
+    const version = versions.findLast((one) => !hash || one.hash === hash);
+    if (!version) throw new Error('This file has not finished downloading.');
+    await desktop.revealFile(files.path('documents', version.path));
+  }
+
+  async function answer(request: DreloRequest): Promise<Answer<'drelo:request'>> {
+    switch (request.action) {
+      case 'status':
+        return sync.snapshot();
+      case 'connect':
+        site.close();
+        return sync.connect(request.token, request.remember, request.siteUrl);
+      case 'disconnect':
+        return sync.disconnect();
+      case 'select':
+        return sync.select(request.ids);
+      case 'sync':
+        sync.start(request.force);
+        return sync.snapshot();
+      case 'set-calendar-ai':
+        return sync.setCalendarAI(request.enabled);
+      case 'set-event-completed':
+        return sync.setEventCompleted(request.eventId, request.completed);
+      case 'open-site':
+        await site.open(sync.siteUrl);
+        return sync.snapshot();
+      case 'close-site':
+        site.close();
+        return sync.snapshot();
+      case 'open':
+        await reveal(request.sourceId, request.versionHash);
+        return sync.snapshot();
+      case 'download':
+        throw new Error(
+          'Downloading course files isn’t available yet. Open the file in Drelo to download it.',
+        );
+      case 'convert-office':
+        throw new Error(noConversion({}, { locale: request.locale }));
+      case 'categories':
+      case 'set-category':
+        throw new Error('Categories of course files aren’t available yet.');
+      case 'ask':
+        if (!sync.store.courses().some(({ id }) => id === request.courseId)) {
+          throw new Error('Choose a synced course.');
+        }
+        throw new Error(noAnswers({}, { locale: request.locale }));
+      default:
+        return request satisfies never;
+    }
+  }
+
+  return { 'drelo:request': answer } satisfies Partial<Handlers>;
+}
