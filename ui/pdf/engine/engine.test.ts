@@ -1,0 +1,182 @@
+import { PDFArray, PDFDict, PDFDocument, PDFName } from '@cantoo/pdf-lib';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import * as pdfs from '../../../test/pdfs/index.ts';
+import {
+  countPdfPages,
+  drawPage,
+  loadPageBitmap,
+  loadPageText,
+  loadPlainText,
+  openPdfDocument,
+  type PageBitmap,
+  type PdfPart,
+  renderPdfThumbnail,
+  splitPdf,
+  toPdfPoint,
+  type ViewportRect,
+} from './index.ts';
+
+async function open(bytes: Uint8Array | Promise<Uint8Array>) {
+  const doc = await openPdfDocument(await bytes);
+  onTestFinished(() => doc.destroy());
+  return doc;
+}
+
+/** The rectangle around everything dark. */
+function inkOf({ width, height, data }: PageBitmap): ViewportRect {
+  const ink = { left: width, right: 0, top: height, bottom: 0 };
+  for (let pixel = 0; pixel < width * height; pixel++) {
+    if ((data[pixel * 4] ?? 255) > 160) continue;
+    const [x, y] = [pixel % width, Math.floor(pixel / width)];
+    ink.left = Math.min(ink.left, x);
+    ink.right = Math.max(ink.right, x + 1);
+    ink.top = Math.min(ink.top, y);
+    ink.bottom = Math.max(ink.bottom, y + 1);
+  }
+  return ink;
+}
+
+test.each([
+  { rotation: 0, size: [300, 400], advance: [1, 0] },
+  { rotation: 90, size: [400, 300], advance: [0, 1] },
+  { rotation: 180, size: [300, 400], advance: [-1, 0] },
+  { rotation: 270, size: [400, 300], advance: [0, -1] },
+] as const)('on a cropped page turned by $rotation°, size, boxes and picture agree', async (turned) => {
+  const doc = await open(pdfs.croppedPdf(turned.rotation));
+  const { text, characters } = await loadPageText(doc, 1);
+  expect([doc.pageSizes[0]?.width, doc.pageSizes[0]?.height]).toEqual(turned.size);
+  expect(text.trim()).toBe('Visible');
+  expect(await loadPlainText(doc, 1)).toBe(text);
+
+  const boxes = characters.flatMap(({ box }) => box ?? []);
+  const ink = inkOf(await loadPageBitmap(doc, 1, 1));
+  for (const side of ['left', 'top', 'right', 'bottom'] as const) {
+    const outermost = side === 'left' || side === 'top' ? Math.min : Math.max;
+    expect(Math.abs(outermost(...boxes.map((box) => box[side])) - ink[side])).toBeLessThan(2);
+  }
+
+  const { origin = { x: 0, y: 0 }, advance } = characters.find(({ text }) => text === 'V') ?? {};
+  expect(toPdfPoint(doc.viewport(1), origin.x, origin.y)).toEqual({ x: 90, y: 440 });
+  expect(advance?.x).toBeCloseTo(turned.advance[0]);
+  expect(advance?.y).toBeCloseTo(turned.advance[1]);
+});
+
+test('Korean in a font that is not embedded is read and drawn', async () => {
+  const doc = await open(pdfs.koreanPdf());
+  expect(await loadPlainText(doc, 1)).toContain('푸리에 변환');
+  const ink = inkOf(await loadPageBitmap(doc, 1, 1));
+  expect(ink.right - ink.left).toBeGreaterThan(150);
+});
+
+test.each([
+  ['empty', () => new Uint8Array(), 'This file is empty.'],
+  ['cut off', pdfs.unreadablePdf, 'This file is damaged or isn’t a PDF.'],
+  ['without pages', pdfs.zeroPagesPdf, 'This PDF has no pages.'],
+  ['locked', pdfs.userPasswordPdf, 'This PDF needs a password'],
+  ['too large', () => new Uint8Array(100 * 1024 * 1024 + 1), 'This PDF is larger than 100 MB.'],
+])('a file that is %s says why it does not open', async (_, make, sentence) => {
+  const bytes = await make();
+  await expect(openPdfDocument(bytes)).rejects.toThrow(sentence);
+  await expect(countPdfPages(bytes)).rejects.toThrow(sentence);
+});
+
+test.each([
+  [pdfs.ownerPasswordPdf, 'Protected text'],
+  [pdfs.damagedTablePdf, 'Damaged table'],
+  [pdfs.junkBeforeHeaderPdf, 'Junk first'],
+])('an unusual file opens, and its bytes stay usable (%#)', async (make, firstLine) => {
+  const bytes = await make();
+  expect(await loadPlainText(await open(bytes), 1)).toBe(firstLine);
+  expect(await countPdfPages(bytes)).toBe(2);
+});
+
+test('a huge page is drawn smaller, in its proportions', async () => {
+  const doc = await open(pdfs.textPdf({ size: [14_000, 1400] }, { size: [5000, 5000] }));
+  expect(await loadPageBitmap(doc, 1, 2)).toMatchObject({ width: 4096, height: 409 });
+  expect(await loadPageBitmap(doc, 2, 1)).toMatchObject({ width: 4000, height: 4000 });
+  expect(await loadPageText(doc, 2)).toEqual({ text: '', characters: [] });
+});
+
+test('replies come in order, and one failure does not touch the next', async () => {
+  const doc = await open(pdfs.lecturePdf());
+  const closed = await open(pdfs.koreanPdf());
+  const replies: string[] = [];
+  const asked = [loadPageText(doc, 1), loadPageText(doc, 99), loadPageText(doc, 2), loadPageText(doc, 3)].map(
+    (reply) =>
+      reply.then(
+        ({ text }) => replies.push(text.slice(0, 7)),
+        ({ message }) => replies.push(message),
+      ),
+  );
+  const waiting = loadPageText(closed, 1);
+  closed.destroy();
+  await expect(waiting).rejects.toThrow('PDF document is closed');
+  await Promise.all(asked);
+  expect(replies).toEqual(['Slide 1', 'PDF engine could not load this page', 'Slide 2', 'Slide 3']);
+});
+
+test('the page in view is drawn first, and a page that left is not drawn', async () => {
+  const doc = await open(pdfs.lecturePdf());
+  const left = new AbortController();
+  const drawn: number[] = [];
+  const draws = [{ rank: () => 2 }, { rank: () => 0, signal: left.signal }, { rank: () => 1 }].map(
+    async (options, index) => {
+      (await drawPage(doc, index + 1, { width: 96, height: 54 }, options)).release();
+      drawn.push(index + 1);
+    },
+  );
+  left.abort();
+  await Promise.allSettled(draws);
+  expect(drawn).toEqual([3, 1]);
+});
+
+test('a crash of the worker fails one request, and the other documents never notice', async () => {
+  const lecture = await open(pdfs.lecturePdf());
+  const poison = await open(pdfs.koreanPdf());
+  await Promise.all([loadPageText(lecture, 1), loadPageText(poison, 1)]);
+  // A request without its content makes the worker throw where it expects nothing.
+  const post = Worker.prototype.postMessage;
+  vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(function (this: Worker, message) {
+    post.call(this, { ...message, request: null });
+  });
+  const ended = vi.spyOn(Worker.prototype, 'terminate');
+  onTestFinished(() => void vi.restoreAllMocks());
+
+  const [crashed, next] = await Promise.allSettled([loadPageText(poison, 1), loadPlainText(lecture, 2)]);
+  expect(crashed.status).toBe('rejected');
+  expect(ended).toHaveBeenCalledOnce();
+  expect(next).toMatchObject({ value: expect.stringContaining('Slide 2') });
+});
+
+test('a long lecture splits into parts that hold only their own pages, with the links among them', async () => {
+  const whole = await pdfs.lecturePdf({ pages: 25, megabytes: 2.5, contents: true });
+  const parts: PdfPart[] = [];
+  for await (const part of splitPdf(whole, 10)) parts.push(part);
+  expect(parts.map(({ firstPage, lastPage }) => `${firstPage}–${lastPage}`)).toEqual([
+    '1–10',
+    '11–20',
+    '21–25',
+  ]);
+  for (const { bytes, firstPage, lastPage } of parts) {
+    const part = await open(bytes);
+    expect(part.pageCount).toBe(lastPage - firstPage + 1);
+    expect(await loadPlainText(part, 1)).toContain(`Slide ${firstPage}:`);
+    expect(bytes.length).toBeLessThan((whole.length / 25) * part.pageCount * 1.1);
+  }
+
+  const first = await PDFDocument.load(parts[0]?.bytes ?? '');
+  const pages = first.getPages().map(({ ref }) => String(ref));
+  const links = first.getPage(0).node.Annots()?.asArray() ?? [];
+  const targets = links.map((link) => {
+    const action = first.context.lookup(link, PDFDict).lookup(PDFName.of('A'), PDFDict);
+    const target = action.lookupMaybe(PDFName.of('D'), PDFArray)?.get(0);
+    return target ? pages.indexOf(String(target)) + 1 : 'web';
+  });
+  expect(targets).toEqual(['web', 2, 3, 4, 5, 6, 7, 8, 9, 10]);
+});
+
+test('a thumbnail shows the first page at the width asked for', async () => {
+  const picture = await createImageBitmap(await renderPdfThumbnail(await pdfs.lecturePdf(), 320));
+  expect([picture.width, picture.height]).toEqual([320, 180]);
+  await expect(renderPdfThumbnail(pdfs.unreadablePdf(), 320)).rejects.toThrow();
+});

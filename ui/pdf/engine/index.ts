@@ -1,0 +1,23 @@
+export {
+  countPdfPages,
+  loadPageBitmap,
+  loadPageText,
+  loadPlainText,
+  openPdfDocument,
+  type PdfDocument,
+  type PdfPart,
+  renderPdfThumbnail,
+  splitPdf,
+  startPdfEngine,
+} from './document.ts';
+export {
+  type Matrix,
+  type PageSize,
+  type PageViewport,
+  type Point,
+  toPdfPoint,
+  type ViewportRect,
+} from './geometry.ts';
+export { drawPage, type PageCanvas } from './page-canvas.ts';
+export type { PageBitmap } from './protocol.ts';
+export type { PageTextLayer, TextLayerCharacter } from './text-layer.ts';

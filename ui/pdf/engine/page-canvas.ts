@@ -1,0 +1,71 @@
+// The worker draws straight into canvases that it owns; the page only puts a finished one in its place.
+import { type JobOptions, screenEngine } from './client.ts';
+import type { PdfDocument } from './document.ts';
+import { fitBitmap, type PageSize } from './geometry.ts';
+import type { EngineThread } from './thread.ts';
+
+/** Drawing into a used canvas is far cheaper than making one, so some are kept: up to 64 MB of them. */
+const MAX_SPARE_PIXELS = 16_000_000;
+
+export interface PageCanvas {
+  element: HTMLCanvasElement;
+  /** Aborts when the worker behind the canvas has ended: the page must be drawn again. */
+  lost: AbortSignal;
+  /** Takes the canvas off the screen and gives it back. */
+  release(): void;
+}
+
+interface Canvas {
+  id: number;
+  element: HTMLCanvasElement;
+  thread: EngineThread;
+  size: PageSize;
+}
+
+let lastCanvasId = 0;
+/** The longest unused first. */
+let spare: Canvas[] = [];
+
+async function takeCanvas(thread: EngineThread, size: PageSize): Promise<Canvas> {
+  spare = spare.filter((canvas) => canvas.thread === thread);
+  const fitting = spare.findIndex(
+    (canvas) => canvas.size.width === size.width && canvas.size.height === size.height,
+  );
+  const [used] = spare.splice(Math.max(0, fitting), 1);
+  if (used) return { ...used, size };
+  const id = ++lastCanvasId;
+  const element = Object.assign(document.createElement('canvas'), size);
+  const surface = element.transferControlToOffscreen();
+  await thread.send('adoptCanvas', { canvas: id, surface }, [surface]);
+  return { id, element, thread, size };
+}
+
+function giveBack(canvas: Canvas): void {
+  canvas.element.remove();
+  spare.push(canvas);
+  while (spare.reduce((pixels, { size }) => pixels + size.width * size.height, 0) > MAX_SPARE_PIXELS) {
+    const oldest = spare.shift();
+    oldest?.thread.release('dropCanvas', { canvas: oldest.id });
+  }
+}
+
+/** A canvas that shows the page in so many device pixels, or as many as the engine allows. */
+export function drawPage(
+  { file }: PdfDocument,
+  page: number,
+  pixels: PageSize,
+  options: JobOptions,
+): Promise<PageCanvas> {
+  const size = fitBitmap(pixels);
+  const draw = async (thread: EngineThread) => {
+    const canvas = await takeCanvas(thread, size);
+    try {
+      await thread.send('draw', { document: file.id, page, canvas: canvas.id, ...size });
+    } catch (error) {
+      giveBack(canvas);
+      throw error;
+    }
+    return { element: canvas.element, lost: thread.stopped, release: () => giveBack(canvas) };
+  };
+  return screenEngine.run(file, draw, options);
+}

@@ -1,0 +1,69 @@
+import type { PageSize, PageViewport } from './geometry.ts';
+import type { PackedTextLayer } from './text-layer.ts';
+
+export interface PageBitmap extends PageSize {
+  /** Red, green, blue and alpha of each pixel, in rows from the top. */
+  data: Uint8ClampedArray<ArrayBuffer>;
+}
+
+export interface PageRange {
+  firstPage: number;
+  lastPage: number;
+}
+
+interface OfDocument {
+  document: number;
+}
+
+interface OfPage extends OfDocument {
+  page: number;
+}
+
+/** Everything that the engine's worker can be asked, with its answer. */
+export interface EngineOperations {
+  load(request: { module: WebAssembly.Module }): void;
+  open(request: OfDocument & { bytes: Uint8Array }): void;
+  close(request: OfDocument): void;
+  viewports(request: OfDocument): PageViewport[];
+  text(request: OfPage): PackedTextLayer;
+  plainText(request: OfPage): string;
+  render(request: OfPage & PageSize): PageBitmap;
+  thumbnail(request: OfPage & { width: number }): Blob;
+  extract(request: OfDocument & PageRange): Uint8Array<ArrayBuffer>;
+  adoptCanvas(request: { canvas: number; surface: OffscreenCanvas }): void;
+  dropCanvas(request: { canvas: number }): void;
+  draw(request: OfPage & PageSize & { canvas: number }): void;
+}
+
+export type RequestKind = keyof EngineOperations;
+export type RequestOf<Kind extends RequestKind> = Parameters<EngineOperations[Kind]>[0];
+export type ResultOf<Kind extends RequestKind> = ReturnType<EngineOperations[Kind]>;
+
+export interface PdfEngineRequest<Kind extends RequestKind = RequestKind> {
+  id: number;
+  kind: Kind;
+  request: RequestOf<Kind>;
+}
+
+/** `crashed`: the engine stopped in the middle of its work, and its memory can't be trusted any more. */
+export type PdfEngineReply =
+  { id: number; result: unknown } | { id: number; error: string; crashed: boolean };
+
+export const MAX_DOCUMENT_BYTES = 100 * 1024 * 1024;
+
+export const FAILURES = {
+  load: 'PDF engine could not load',
+  documentSize: 'Invalid PDF document size',
+  memory: 'PDF engine ran out of memory',
+  open: 'PDF engine could not open this document',
+  password: 'PDF document needs a password',
+  closed: 'PDF document is closed',
+  page: 'PDF engine could not load this page',
+  text: 'PDF engine could not read this page',
+  textSize: 'PDF text is too large',
+  bitmapSize: 'Invalid PDF bitmap size',
+  allocation: 'PDF engine could not allocate a bitmap',
+  bitmap: 'PDF engine returned an invalid bitmap',
+  split: 'Could not split this PDF.',
+  unknown: 'PDF engine failed',
+} as const;

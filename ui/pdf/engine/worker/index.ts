@@ -1,0 +1,118 @@
+// The engine's worker. It serves one request at a time, in the order of arrival.
+import { fitBitmap } from '../geometry.ts';
+import {
+  FAILURES,
+  type PdfEngineReply,
+  type PdfEngineRequest,
+  type RequestKind,
+  type RequestOf,
+  type ResultOf,
+} from '../protocol.ts';
+import { packTextLayer } from '../text-layer.ts';
+import { extractPages } from './extract-pages.ts';
+import { offerKoreanFont } from './korean-font.ts';
+import { OpenDocument } from './open-document.ts';
+import { withPagePixels } from './page-pixels.ts';
+import { readPlainText, readTextLayer } from './page-text.ts';
+import { Pdfium, Refusal } from './pdfium.ts';
+import { warmUp } from './warm-up.ts';
+
+/** A hidden window has no frames to wait for. */
+const LONGEST_FRAME_MS = 50;
+
+let pdfium: Pdfium | undefined;
+const documents = new Map<number, OpenDocument>();
+const canvases = new Map<number, OffscreenCanvas>();
+
+function opened({ document }: { document: number }): OpenDocument {
+  const found = documents.get(document);
+  if (!found) throw new Refusal('closed');
+  return found;
+}
+
+function paint(canvas: OffscreenCanvas | undefined, pixels: ImageData): void {
+  const context = canvas?.getContext('2d', { alpha: false });
+  if (!canvas || !context) throw new Refusal('allocation');
+  // Setting a size allocates anew, even the same size.
+  if (canvas.width !== pixels.width) canvas.width = pixels.width;
+  if (canvas.height !== pixels.height) canvas.height = pixels.height;
+  context.putImageData(pixels, 0, 0);
+}
+
+const operations: {
+  [Kind in RequestKind]: (request: RequestOf<Kind>) => ResultOf<Kind> | Promise<ResultOf<Kind>>;
+} = {
+  async load({ module }) {
+    pdfium = await Pdfium.load(module);
+    offerKoreanFont(pdfium);
+    warmUp(pdfium);
+  },
+  open({ document, bytes }) {
+    if (!pdfium) throw new Refusal('load');
+    documents.set(document, new OpenDocument(pdfium, bytes));
+  },
+  close(request) {
+    opened(request).close();
+    documents.delete(request.document);
+  },
+  viewports: (request) => opened(request).viewports(),
+  text: (request) => packTextLayer(readTextLayer(opened(request), request.page)),
+  plainText: (request) => readPlainText(opened(request), request.page),
+  render: (request) =>
+    withPagePixels(opened(request), request, ({ width, height, data }) => ({
+      width,
+      height,
+      data: data.slice(),
+    })),
+  thumbnail({ document, page, width }) {
+    const source = opened({ document });
+    const viewport = source.viewport(page);
+    const size = fitBitmap({ width, height: (width * viewport.height) / viewport.width });
+    const canvas = new OffscreenCanvas(size.width, size.height);
+    withPagePixels(source, { page, ...size }, (pixels) => paint(canvas, pixels));
+    return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
+  },
+  extract: (request) => extractPages(opened(request), request),
+  adoptCanvas({ canvas, surface }) {
+    canvases.set(canvas, surface);
+  },
+  dropCanvas({ canvas }) {
+    const surface = canvases.get(canvas);
+    // Frees the pixels now, not at some later collection.
+    if (surface) surface.width = 0;
+    canvases.delete(canvas);
+  },
+  async draw(request) {
+    withPagePixels(opened(request), request, (pixels) => paint(canvases.get(request.canvas), pixels));
+    // Until the next frame the canvas still shows the page that it held before.
+    await new Promise((resolve) => {
+      requestAnimationFrame(resolve);
+      setTimeout(resolve, LONGEST_FRAME_MS);
+    });
+  },
+};
+
+/** The buffers of a result move to the page instead of being copied. */
+function buffersOf(result: unknown): ArrayBufferLike[] {
+  const values = ArrayBuffer.isView(result)
+    ? [result]
+    : result instanceof Object
+      ? Object.values(result)
+      : [];
+  return values.filter(ArrayBuffer.isView).map((view) => view.buffer);
+}
+
+async function serve<Kind extends RequestKind>({ id, kind, request }: PdfEngineRequest<Kind>): Promise<void> {
+  try {
+    const result = await operations[kind](request);
+    postMessage({ id, result } satisfies PdfEngineReply, { transfer: buffersOf(result) });
+  } catch (error) {
+    const message = (error instanceof Error && error.message) || FAILURES.unknown;
+    postMessage({ id, error: message, crashed: !(error instanceof Refusal) } satisfies PdfEngineReply);
+  }
+}
+
+let served = Promise.resolve();
+addEventListener('message', ({ data }: MessageEvent<PdfEngineRequest>) => {
+  served = served.then(() => serve(data));
+});

@@ -1,0 +1,125 @@
+import {
+  charBoxToViewport,
+  hasArea,
+  type PageViewport,
+  type PdfBox,
+  type Point,
+  toViewportPoint,
+  type ViewportRect,
+} from '../geometry.ts';
+import type { PageTextLayer, TextLayerCharacter } from '../text-layer.ts';
+import type { OpenDocument } from './open-document.ts';
+import { type Pdfium, Refusal } from './pdfium.ts';
+
+const MAX_CHARACTERS = 1_000_000;
+/** What the engine puts in place of a hyphen at the end of a line. */
+const LINE_END_HYPHEN = 2;
+const NEIGHBOUR_REACH = 16;
+
+/** A character that the document itself placed, in user space. A negative angle is none. */
+interface Placement extends Point {
+  angle: number;
+}
+
+interface VisibleCharacter {
+  textPage: number;
+  index: number;
+  text: string;
+  box: ViewportRect | null;
+}
+
+function characterOf(code: number): string {
+  if (code === LINE_END_HYPHEN) return '-';
+  return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : '\ufffd';
+}
+
+function tightBox(pdfium: Pdfium, textPage: number, index: number): PdfBox | null {
+  const { api, scratch } = pdfium;
+  if (!api.FPDFText_GetCharBox(textPage, index, scratch, scratch + 8, scratch + 16, scratch + 24))
+    return null;
+  return [pdfium.scratchDouble(0), pdfium.scratchDouble(1), pdfium.scratchDouble(2), pdfium.scratchDouble(3)];
+}
+
+/** Visits the page's characters, without those that lie beyond its edges. */
+function eachCharacter(document: OpenDocument, page: number, visit: (character: VisibleCharacter) => void) {
+  const { api } = document.pdfium;
+  const viewport = document.viewport(page);
+  document.withPage(page, (handle) => {
+    const textPage = api.FPDFText_LoadPage(handle);
+    if (!textPage) throw new Refusal('text');
+    try {
+      const count = api.FPDFText_CountChars(textPage);
+      if (count < 0 || count > MAX_CHARACTERS) throw new Refusal('textSize');
+      const unit = (index: number) => characterOf(api.FPDFText_GetUnicode(textPage, index));
+      for (let index = 0; index < count; ) {
+        let text = unit(index);
+        // The engine may report the two halves of an emoji as two characters.
+        const halved = text.length === 1 && text >= '\ud800' && text <= '\udbff' && index + 1 < count;
+        if (halved) text += unit(index + 1);
+        const tight = tightBox(document.pdfium, textPage, index);
+        const box = tight && charBoxToViewport(tight, viewport);
+        if (box || !tight || !hasArea(tight)) visit({ textPage, index, text, box });
+        index += halved ? 2 : 1;
+      }
+    } finally {
+      api.FPDFText_ClosePage(textPage);
+    }
+  });
+}
+
+/** The angle gives the line but not the way along it: a neighbour on the same line tells that. */
+function advanceOf(placements: (Placement | null)[], index: number, viewport: PageViewport) {
+  const own = placements[index];
+  if (!own || own.angle < 0) return undefined;
+  const [a, b, c, d] = viewport.transform;
+  const i = Math.cos(own.angle);
+  const j = -Math.sin(own.angle);
+  const towards = (sign: number) => ({ x: sign * (a * i + c * j), y: sign * (b * i + d * j) });
+  for (const step of [1, -1]) {
+    for (let reach = 1; reach <= NEIGHBOUR_REACH; reach++) {
+      const other = placements[index + step * reach];
+      if (!other) continue;
+      const dx = (other.x - own.x) * step;
+      const dy = (other.y - own.y) * step;
+      const distance = Math.hypot(dx, dy);
+      const onTheLine = distance > 0 && Math.abs(dx * j - dy * i) <= distance * 1e-5;
+      if (onTheLine) return towards(dx * i + dy * j < 0 ? -1 : 1);
+    }
+  }
+  return towards(1);
+}
+
+export function readPlainText(document: OpenDocument, page: number): string {
+  let pageText = '';
+  eachCharacter(document, page, ({ text }) => {
+    pageText += text;
+  });
+  return pageText;
+}
+
+export function readTextLayer(document: OpenDocument, page: number): PageTextLayer {
+  const { pdfium } = document;
+  const { api, scratch } = pdfium;
+  const viewport = document.viewport(page);
+  const characters: TextLayerCharacter[] = [];
+  const placements: (Placement | null)[] = [];
+  let pageText = '';
+  eachCharacter(document, page, ({ textPage, index, text, box }) => {
+    const hitBox = api.FPDFText_GetLooseCharBox(textPage, index, scratch)
+      ? charBoxToViewport(pdfium.scratchRect(), viewport)
+      : box;
+    const at = api.FPDFText_GetCharOrigin(textPage, index, scratch, scratch + 8)
+      ? { x: pdfium.scratchDouble(0), y: pdfium.scratchDouble(1) }
+      : undefined;
+    const placed = at && !api.FPDFText_IsGenerated(textPage, index);
+    placements.push(placed ? { ...at, angle: api.FPDFText_GetCharAngle(textPage, index) } : null);
+    const offset = pageText.length;
+    pageText += text;
+    const origin = at && toViewportPoint(viewport, at.x, at.y);
+    characters.push({ text, offset, endOffset: pageText.length, box, hitBox, origin });
+  });
+  characters.forEach((character, index) => {
+    character.advance = advanceOf(placements, index, viewport);
+  });
+  return { text: pageText, characters };
+}
