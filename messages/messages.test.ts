@@ -1,0 +1,52 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { fileURLToPath } from 'node:url';
+import { build } from 'vite';
+import { expect, onTestFinished, test } from 'vitest';
+import * as m from './index.ts';
+import { type Locale, text } from './text.ts';
+
+type AnyText = (inputs: undefined, options: { locale: Locale }) => string;
+
+const texts = Object.entries(m as unknown as Record<string, AnyText>).map(([key, say]) => ({
+  key,
+  en: say(undefined, { locale: 'en' }),
+  ko: say(undefined, { locale: 'ko' }),
+}));
+
+test('all 506 texts are there in English and in Korean', () => {
+  expect(texts).toHaveLength(506);
+  const hasWords = (template: string) => /[a-z]{4}/i.test(template.replace(/\{\w+\}/g, ''));
+  const isTranslated = ({ en, ko }: (typeof texts)[number]) =>
+    en && ko && (!hasWords(en) || /[가-힣]/.test(ko));
+  expect(texts.filter((each) => !isTranslated(each))).toEqual([]);
+});
+
+test('inputs are put in as they are, and a missing one is a type error', () => {
+  expect(m.library_no_match({ query: '$& {query}' })).toBe('No files match “$& {query}”.');
+  // @ts-expect-error: no inputs
+  m.library_no_match();
+  // @ts-expect-error: another input
+  m.library_no_match({ search: 'heap' });
+  // @ts-expect-error: the Korean text leaves the input out
+  text('{count} cards', '카드');
+});
+
+test('a bundle carries only the texts that it uses', async () => {
+  const root = mkdtempSync(join(tmpdir(), 'mivex-texts-'));
+  onTestFinished(() => rmSync(root, { recursive: true }));
+  const input = join(root, 'screen.js');
+  const catalogue = fileURLToPath(new URL('index.ts', import.meta.url));
+  writeFileSync(input, `import * as m from ${JSON.stringify(catalogue)}; alert(m.err_generic());`);
+
+  const bundle = await build({
+    root,
+    configFile: false,
+    logLevel: 'silent',
+    build: { write: false, rolldownOptions: { input } },
+  });
+  const code = 'output' in bundle ? bundle.output[0].code : '';
+  const carried = texts.filter(({ ko }) => ko.length > 8 && code.includes(ko));
+  expect(carried.map(({ key }) => key)).toEqual(['err_generic']);
+});

@@ -1,0 +1,116 @@
+import { randomUUID } from 'node:crypto';
+import { expect, test } from 'vitest';
+import { openLocalBackend } from '../../../test/local-backend.ts';
+import { rpcResult, runRpc } from './procedures.ts';
+
+test('replacing a deck starts its review anew; a refused replacement leaves it as it was', async () => {
+  const { database, user_id, addDocument } = openLocalBackend();
+  const [document_id, deck_id] = [addDocument().id, randomUUID()];
+  const old = database.mutate('flashcards', {
+    user_id,
+    document_id,
+    deck_id,
+    front: 'Old',
+    back: 'Card',
+    box: 4,
+  });
+  const card = { front: 'New', back: 'Card', hint: null, topic: null, source_page: 1, position: 0 };
+  const input = { p_document_id: document_id, p_deck_id: deck_id, p_deck_title: ' Heaps ', p_cards: [card] };
+  const replace = (changes: object) =>
+    rpcResult(() => runRpc(database, 'replace_flashcard_deck_cards', { ...input, ...changes }));
+
+  for (const [changes, message] of [
+    [{ p_cards: [] }, 'p_cards'],
+    [{ p_cards: Array(41).fill(card) }, 'p_cards'],
+    [{ p_cards: [card, { ...card, back: 'a'.repeat(100_001) }] }, 'back'],
+    [{ p_document_id: randomUUID() }, 'Document not found'],
+    [{ p_document_id: addDocument().id }, 'Deck belongs to another lecture'],
+  ] as const) {
+    expect((await replace(changes)).error?.message).toContain(message);
+    expect(database.rows('flashcards')).toEqual([old]);
+  }
+  const { data } = await replace({}).maybeSingle();
+  expect(data).toMatchObject({ front: 'New', deck_title: 'Heaps', box: 1 });
+  expect(database.rows('flashcards')).toEqual([data]);
+});
+
+const expiry = Date.parse('2026-10-20T01:00:00Z');
+
+/** Three choices whose answer is A, and a written question. The first choice was answered during the run. */
+function startRun() {
+  const { database, user_id } = openLocalBackend();
+  const exam = {
+    user_id,
+    title: 'Midterm',
+    question_count: 4,
+    suggested_duration_minutes: 30,
+    difficulty: 'easy',
+  };
+  const mock_exam_id = database.mutate('mock_exams', exam).id;
+  const [first = '', second = '', , written = ''] = [
+    'multiple_choice',
+    'multiple_choice',
+    'true_false',
+    'free_response',
+  ].map(
+    (question_type, position) =>
+      database.mutate('mock_exam_questions', {
+        user_id,
+        mock_exam_id,
+        question_type,
+        position,
+        stem: '?',
+        answer: 'A',
+      }).id,
+  );
+  const run_id = database.mutate('mock_exam_runs', {
+    user_id,
+    mock_exam_id,
+    timed: true,
+    total_count: 4,
+    expires_at: new Date(expiry).toISOString(),
+  }).id;
+  const answer = (question_id: string) =>
+    database.mutate('mock_exam_answers', { user_id, run_id, question_id, response: 'a' });
+  answer(first);
+  const ids = { p_run_id: run_id, p_user_id: user_id };
+  return {
+    questions: { first, second, written },
+    answer,
+    run: () => database.find('mock_exam_runs', run_id),
+    grades: () => database.rows('mock_exam_answers', 'ORDER BY rowid').map(({ correct }) => correct),
+    submit: (p_responses: object, late = 0) =>
+      runRpc(database, 'submit_mock_exam_run', { ...ids, p_responses }, new Date(expiry + late)),
+    grade: (p_grades: object) => runRpc(database, 'grade_mock_exam_written', { ...ids, p_grades }),
+  };
+}
+
+test.each([
+  [4000, [false, true, null]],
+  [6000, [true]],
+])('a run submitted %i ms after its end is graded %j', (late, grades) => {
+  const exam = startRun();
+  const { first, second, written } = exam.questions;
+  exam.submit({ [first]: 'B', [second]: 'A', [written]: 'Because', [randomUUID()]: 'A' }, late);
+  expect(exam.grades()).toEqual(grades);
+  expect(exam.run()).toMatchObject({ status: 'submitted', correct_count: 1, gradable_count: 3 });
+});
+
+test('a submitted run takes no more answers', () => {
+  const { submit, answer, grades, questions } = startRun();
+  expect(submit({})).toMatchObject([{ already_submitted: false }]);
+  expect(submit({ [questions.second]: 'A' })).toMatchObject([{ already_submitted: true }]);
+  expect(() => answer(questions.second)).toThrow('Mock exam run is not active');
+  expect(grades()).toEqual([true]);
+});
+
+test('written answers are graded after submitting, completely and once', () => {
+  const { submit, grade, grades, run, questions } = startRun();
+  expect(grade({})).toEqual([]);
+  submit({ [questions.written]: 'Because' });
+  expect(() => grade({})).toThrow('Incomplete written grades');
+  expect(grade({ [questions.written]: true, [questions.first]: false })).toEqual([{ saved: true }]);
+  expect(grade({ [questions.written]: false })).toEqual([{ saved: true }]);
+  expect(grades()).toEqual([true, true]);
+  expect(run()).toMatchObject({ correct_count: 2, gradable_count: 4 });
+});

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { gradeMockExamAnswer } from './grading.ts';
+
+test.each([
+  ['multiple_choice', ' b ', 'B', true],
+  ['true_false', 'A', 'B', false],
+  ['free_response', 'same', 'same', null],
+  ['fill_blank', ' Binary   HEAP', 'binary heap', true],
+  ['fill_blank', 'n^2', '$n^2$', true],
+  ['fill_blank', '\\( n^2 \\)', '$n^2$', true],
+  ['fill_blank', '`push`', 'push', true],
+  ['fill_blank', 'n^2', '$n^2`', false],
+  ['fill_blank', '', '$$', false],
+] as const)('%s: %j against %j is %s', (type, response, answer, grade) => {
+  expect(gradeMockExamAnswer(type, response, answer)).toBe(grade);
+});
