@@ -68,16 +68,25 @@ compare(
   10,
 );
 
-const rename = db.prepare('UPDATE documents SET title = ?, updated_at = ? WHERE id = ? AND user_id = ?');
+// A new title each time: SQLite doesn't write a row that stays the same.
+let renames = 0;
+const values = {
+  get title() {
+    return `Lecture ${renames++}`;
+  },
+};
+const rename = db.prepare(
+  'UPDATE documents SET title = ?, updated_at = ? WHERE id = ? AND user_id = ? RETURNING *',
+);
 function renameDurably() {
   db.exec('PRAGMA synchronous = FULL');
-  rename.run('Renamed', new Date().toISOString(), id, user_id);
+  rename.all(values.title, new Date().toISOString(), id, user_id);
 }
 compare(
   'renaming a document, until it is on disk',
-  { action: 'update', values: { title: 'Renamed' }, filters: byId },
+  { action: 'update', values, filters: byId },
   renameDurably,
-  10,
+  20,
 );
 
 database.close();

@@ -63,6 +63,7 @@ const wrongSites = [
 ];
 
 const cases: Record<Channel, Case[]> = {
+  'app:close-ready': [[{ id: 1, saved: true }, { id: '1' }]],
   'app:update-check': nothing,
   'app:update-download': nothing,
   'app:update-restart': nothing,

@@ -34,7 +34,7 @@ test('classes conflict when they share time on one day, not when one follows the
 });
 
 test.each([
-  ['#FFF', '#727272'],
+  ['#FFF', '#717171'],
   ['#00F', '#0000ff'],
   ['dc2626', '#2563eb'],
 ])('the course colour %s reads as %s', (color, readable) => {

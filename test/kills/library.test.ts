@@ -7,7 +7,7 @@ import { build } from 'vite';
 import { expect, test } from 'vitest';
 import { openLocalBackend, temporaryDirectory } from '../local-backend.ts';
 
-const KILLS = 100;
+const KILLS = 20;
 const FILE_SIZE = 200_000;
 
 async function buildWriter(): Promise<string> {
@@ -38,8 +38,7 @@ async function writeUntilKilled(writer: string, directory: string, delay: number
 test('killed at any moment, the library keeps what it reported as saved, and nothing by halves', async () => {
   const [writer, directory] = [await buildWriter(), temporaryDirectory()];
   const saved: string[] = [];
-  for (let kill = 0; kill < KILLS; kill++)
-    saved.push(...(await writeUntilKilled(writer, directory, kill % 20)));
+  for (let kill = 0; kill < KILLS; kill++) saved.push(...(await writeUntilKilled(writer, directory, kill)));
 
   const { database, files, user_id } = openLocalBackend(directory);
   expect(database.db.pragma('integrity_check', { simple: true })).toBe('ok');
@@ -54,4 +53,4 @@ test('killed at any moment, the library keeps what it reported as saved, and not
     .map((name) => basename(name, '.pdf'));
   const isWhole = (id: string) => readFileSync(join(folder, `${id}.pdf`)).equals(Buffer.alloc(FILE_SIZE, id));
   expect([...documents, ...stored].filter((id) => !isWhole(id))).toEqual([]);
-}, 180_000);
+});

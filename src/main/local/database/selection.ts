@@ -8,7 +8,8 @@ interface Field {
   name: string;
   /** The column that holds the value, or the key to the related rows. */
   column: string;
-  related?: (database: LocalDatabase, key: unknown) => unknown;
+  /** Reads the related rows of all keys in one query, and answers the field's value for each key. */
+  related?: (database: LocalDatabase, keys: unknown[]) => (key: unknown) => unknown;
 }
 
 export interface Selection {
@@ -38,6 +39,30 @@ function referenceTo(target: TableSchema, from: TableSchema) {
   return [...from.columns].find(([, { references }]) => references === target.name)?.[0];
 }
 
+function countsOf(sql: string): Field['related'] {
+  return (database, keys) => {
+    const rows = database.statement(sql).all(JSON.stringify(keys));
+    const counts = new Map(rows.map(({ link, count }) => [link, count]));
+    return (key) => [{ count: counts.get(key) ?? 0 }];
+  };
+}
+
+/** One row where they are found by their id, otherwise a list. */
+function rowsOf(
+  table: TableSchema,
+  selection: Selection,
+  { key, from }: { key: string; from: string },
+): Field['related'] {
+  const sql = `SELECT ${selection.columns}, ${columnName(table, key)} ${from}`;
+  return (database, keys) => {
+    const rows = database.read(table, sql, [JSON.stringify(keys)]);
+    const groups = new Map<unknown, AnyRow[]>(keys.map((each) => [each, []]));
+    for (const [index, shaped] of project(database, rows, selection).entries())
+      groups.get(rows[index]?.[key])?.push(shaped);
+    return (each) => (key === 'id' ? (groups.get(each)?.[0] ?? null) : groups.get(each));
+  };
+}
+
 function parseRelation(
   table: TableSchema,
   name: string,
@@ -52,18 +77,13 @@ function parseRelation(
   const otherKey = ownKey ? 'id' : referenceTo(table, other);
   if (!otherKey) throw new Error('Unknown local relation');
 
-  const selection =
-    inner.trim() === 'count' ? { columns: 'count(*) AS count' } : parse(other, inner, privileged, depth + 1);
-  const isOneRow = ownKey && inner.trim() !== 'count';
-  const sql = `SELECT ${selection.columns} FROM "${other.name}" WHERE ${columnName(other, otherKey)} = ?`;
-  return {
-    name,
-    column: ownKey ?? 'id',
-    related(database, key) {
-      const rows = project(database, database.read(other, sql, [key]), selection);
-      return isOneRow ? (rows[0] ?? null) : rows;
-    },
-  };
+  const link = columnName(other, otherKey);
+  const from = `FROM "${other.name}" WHERE ${link} IN (SELECT value FROM json_each(?))`;
+  const related =
+    inner.trim() === 'count'
+      ? countsOf(`SELECT ${link} AS link, count(*) AS count ${from} GROUP BY ${link}`)
+      : rowsOf(other, parse(other, inner, privileged, depth + 1), { key: otherKey, from });
+  return { name, column: ownKey ?? 'id', related };
 }
 
 function parse(table: TableSchema, text: string, privileged: boolean, depth: number): Selection {
@@ -83,10 +103,16 @@ export const parseSelection = (table: TableSchema, text: string, privileged: boo
 /** Shapes rows that hold at least the selection's `columns`. */
 export function project(database: LocalDatabase, rows: AnyRow[], { fields }: Selection): AnyRow[] {
   if (!fields) return rows;
+  const readers = fields.map(({ name, column, related }) => {
+    const lookUp = related?.(
+      database,
+      rows.map((row) => row[column]),
+    );
+    return { name, column, lookUp };
+  });
   return rows.map((row) => {
     const shaped: AnyRow = {};
-    for (const { name, column, related } of fields)
-      shaped[name] = related ? related(database, row[column]) : row[column];
+    for (const { name, column, lookUp } of readers) shaped[name] = lookUp ? lookUp(row[column]) : row[column];
     return shaped;
   });
 }
