@@ -1,0 +1,110 @@
+import type { DreloCourse } from '#contracts/drelo';
+import { dataOf } from '#contracts/local-client';
+import type { Row } from '#contracts/tables';
+import { type Semester, SemesterSchema } from '#core/schemas/terms';
+import { getLocale } from '#messages/text';
+import { currentTermId, formatTermLabel, termKey, type YearAndSemester } from '#shared/terms';
+import { localClient } from './client.ts';
+import { libraryResource } from './library-resource.ts';
+import { readStored, writeStored } from './storage.ts';
+
+export interface TermCourse {
+  id: string;
+  title: string;
+  color: string | null;
+}
+
+export interface TermWithCourses extends YearAndSemester {
+  /** Such as 2026-spring. */
+  id: string;
+  /** Of its row in `terms`, if it has one. */
+  sourceTermId: string | null;
+  label: string;
+  startsOn?: string | null;
+  endsOn?: string | null;
+  courses: TermCourse[];
+}
+
+type TermRow = Pick<Row<'terms'>, 'id' | 'year' | 'semester' | 'starts_on' | 'ends_on'>;
+
+const termColumns = 'id, year, semester, starts_on, ends_on';
+const alwaysListedYears = [2026, 2025];
+const latestFirst: Semester[] = ['fall', 'summer', 'spring', 'winter'];
+
+const emptyTerm = (term: YearAndSemester): TermWithCourses => ({
+  ...term,
+  id: termKey(term),
+  sourceTermId: null,
+  label: formatTermLabel(term, getLocale()),
+  courses: [],
+});
+
+async function universityTerms(): Promise<TermRow[]> {
+  const { data: profile } = await localClient.from('profiles').select('university_id').maybeSingle();
+  if (!profile?.university_id) return [];
+  const { data } = await localClient
+    .from('terms')
+    .select(termColumns)
+    .eq('university_id', profile.university_id);
+  return data ?? [];
+}
+
+async function listTerms(): Promise<TermWithCourses[]> {
+  const [published, courses] = await Promise.all([
+    universityTerms(),
+    dataOf(
+      localClient
+        .from('courses')
+        .select(`id, title, color, terms(${termColumns})`)
+        .shaped<TermCourse & { terms: TermRow | null }>()
+        .order('created_at'),
+    ),
+  ]);
+  const listed = alwaysListedYears.flatMap((year) =>
+    latestFirst.map((semester) => emptyTerm({ year, semester })),
+  );
+  const byId = new Map(listed.map((term) => [term.id, term]));
+
+  function enter(row: TermRow): TermWithCourses {
+    const empty = emptyTerm({ year: row.year, semester: SemesterSchema.parse(row.semester) });
+    const known = byId.get(empty.id) ?? empty;
+    const term = { ...known, sourceTermId: row.id, startsOn: row.starts_on, endsOn: row.ends_on };
+    byId.set(term.id, term);
+    return term;
+  }
+
+  for (const row of published) enter(row);
+  for (const { terms: row, ...course } of courses) if (row) enter(row).courses.push(course);
+  return [...byId.values()].sort(
+    (one, other) =>
+      other.year - one.year || latestFirst.indexOf(one.semester) - latestFirst.indexOf(other.semester),
+  );
+}
+
+/** The latest term first. */
+export const terms = libraryResource(listTerms);
+
+export const loadTermsWithCourses = (options?: { force?: boolean }) => terms.load(options);
+
+export const readSelectedTerm = () => readStored('mivex:selected-term');
+export const saveSelectedTerm = (termId: string) => writeStored('mivex:selected-term', termId);
+
+/** The term that an address means, and those of its courses that the student syncs. */
+export function resolveSelectedTerm(
+  list: readonly TermWithCourses[],
+  dreloCourses: readonly DreloCourse[],
+  search: { course?: string; term?: string },
+  remembered: string | null,
+  now = new Date(),
+): { termId: string; allowedCourseIds: string[] } {
+  const holds = (term: TermWithCourses | undefined, courseId?: string) =>
+    term?.courses.some(({ id }) => id === courseId);
+  const named =
+    list.find((term) => holds(term, search.course)) ??
+    list.find(({ id, sourceTermId }) => id === search.term || sourceTermId === search.term) ??
+    list.find(({ id }) => id === remembered);
+  const termId = named?.id ?? currentTermId(list, now);
+  const term = list.find(({ id }) => id === termId);
+  const allowed = dreloCourses.filter(({ id, selected }) => selected && holds(term, id));
+  return { termId, allowedCourseIds: allowed.map(({ id }) => id) };
+}
