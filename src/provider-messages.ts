@@ -27,3 +27,17 @@ export function toUserMessage(
   const message = failureText(failure);
   return Object.values(providerMessages).includes(message) ? message : fallback;
 }
+
+/** The failure for an HTTP status or an error code of the model API. */
+export function providerError(status?: number, code = ''): Error {
+  if (status === 401) return new Error(providerMessages.expired);
+  if (status === 429 || /usage_limit|usage_unavailable/.test(code)) return new Error(providerMessages.allowance);
+  return new Error(status === 403 ? providerMessages.access : providerMessages.failed);
+}
+
+/** A structured answer without exactly one acceptable value. It earns the model a second attempt. */
+export class StructuredOutputError extends Error {
+  constructor() {
+    super(providerMessages.failed);
+  }
+}
