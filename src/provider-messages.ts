@@ -31,7 +31,8 @@ export function toUserMessage(
 /** The failure for an HTTP status or an error code of the model API. */
 export function providerError(status?: number, code = ''): Error {
   if (status === 401) return new Error(providerMessages.expired);
-  if (status === 429 || /usage_limit|usage_unavailable/.test(code)) return new Error(providerMessages.allowance);
+  if (status === 429 || /usage_limit|usage_unavailable/.test(code))
+    return new Error(providerMessages.allowance);
   return new Error(status === 403 ? providerMessages.access : providerMessages.failed);
 }
 

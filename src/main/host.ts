@@ -1,3 +1,4 @@
+import type { ChatGPTAccess } from './chatgpt/index.ts';
 import type { DreloSync } from './drelo/index.ts';
 import type { LocalDatabase } from './local/database/index.ts';
 import type { LocalFiles } from './local/files.ts';
@@ -18,6 +19,7 @@ export interface Host {
   database: LocalDatabase;
   files: LocalFiles;
   workingPdf: WorkingPdf;
+  chatGPT: ChatGPTAccess;
   sync: DreloSync;
   updates: DesktopUpdates;
   restart: UpdateRestart;

@@ -1,5 +1,6 @@
 import type { Host } from '../host.ts';
 import { assistantHandlers } from './assistant.ts';
+import { chatGPTHandlers } from './chatgpt.ts';
 import { dreloHandlers } from './drelo.ts';
 import { localHandlers } from './local.ts';
 import { macHandlers } from './mac.ts';
@@ -15,6 +16,7 @@ export const registerHandlers = (host: Host) =>
     {
       ...windowHandlers(host),
       ...settingsHandlers(host),
+      ...chatGPTHandlers(host),
       ...localHandlers(host),
       ...pdfHandlers(host),
       ...officeHandlers(host),

@@ -1,4 +1,5 @@
 import { createLocalClient } from '#contracts/local-client';
+import type { ChatGPTAuth } from '../chatgpt/index.ts';
 import type { LocalDatabase } from './database/index.ts';
 import type { LocalFiles } from './files.ts';
 import { rpcResult, runRpc } from './procedures.ts';
@@ -10,9 +11,12 @@ export interface Runtime {
   files: LocalFiles;
   /** Counts the work that an update's restart waits for; `begin` answers the function that ends it. */
   work: { begin(): () => void };
+  chatGPT(): ChatGPTAuth;
   activeAccountId(): string | undefined;
   /** Binds the active ChatGPT account and its model to the context, or throws what the student must do. */
   prepareAIContext(context: RequestContext): Promise<unknown>;
+  /** Draws each page of a PDF as a JPEG data URL. Absent in a build whose host can't. */
+  renderPdf?(pdf: Uint8Array, signal: AbortSignal): Promise<{ pages: number; pageImages: string[] }>;
 }
 
 let configured: Runtime | undefined;

@@ -1,0 +1,41 @@
+import { type ChatGPTAuth, listModels, modelPreference } from '../chatgpt/index.ts';
+import type { Host } from '../host.ts';
+import { cancelGeneration } from '../local/request-context.ts';
+import type { Handlers } from './handlers.ts';
+
+export function chatGPTHandlers({ chatGPT, database, window }: Host) {
+  const accounts = () => chatGPT.authService().vault.accounts();
+
+  /** Nothing goes on under the previous account, and what depends on the account is loaded again. */
+  async function changeAccount<Result>(change: (auth: ChatGPTAuth) => Result): Promise<Awaited<Result>> {
+    cancelGeneration();
+    const result = await change(chatGPT.authService());
+    window.send('drelo:changed');
+    return result;
+  }
+
+  return {
+    'auth:accounts': accounts,
+    'auth:connect': (id) => changeAccount((auth) => auth.connect(id)).then(accounts),
+    'auth:cancel': () => chatGPT.started?.cancel(),
+    'auth:select': (id) => changeAccount((auth) => auth.select(id)).then(accounts),
+    async 'auth:disconnect'(id) {
+      const revoked = await changeAccount((auth) => auth.disconnect(id));
+      return { accounts: accounts(), revoked };
+    },
+    'auth:models': () => listModels(chatGPT.authService(), { refresh: true }),
+    'local:model'() {
+      const { activeId } = chatGPT.authService().vault.state;
+      return (activeId && database.preference(modelPreference(activeId))) || null;
+    },
+    async 'local:set-model'(modelId) {
+      const auth = chatGPT.authService();
+      const accountId = auth.vault.active().id;
+      const models = await listModels(auth);
+      if (auth.vault.state.activeId !== accountId || !models.some(({ id }) => id === modelId)) {
+        throw new Error('Choose an available model for the current account.');
+      }
+      database.setPreference(modelPreference(accountId), modelId);
+    },
+  } satisfies Partial<Handlers>;
+}

@@ -1,0 +1,179 @@
+import { setTimeout as pause } from 'node:timers/promises';
+import {
+  type Attempt,
+  authorizationUrl,
+  beginAttempt,
+  credentials,
+  redeem,
+  validateCallback,
+} from './attempt.ts';
+import { CallbackServer } from './callback-server.ts';
+import { IdentityService, isInvalidGrant } from './identity.ts';
+import type { ChatGPTRegistration, ConnectedAccount, CredentialVault } from './vault.ts';
+
+const signInLimitMs = 180_000;
+const renewBeforeMs = 60_000;
+const quitLimitMs = 3000;
+
+const browserTexts = {
+  connected: 'ChatGPT is connected. You can close this tab and return to Mivex.',
+  handedOver: 'Continue in your browser to reconnect your saved ChatGPT account.',
+  failed: 'Sign-in was not completed. Return to Mivex to try again.',
+};
+
+/** A sign-in that ended for a reason on this machine, which says nothing about its registration. */
+class AbandonedError extends Error {}
+class CancelledError extends AbandonedError {}
+
+/** Connects the student's ChatGPT accounts, and keeps a usable token of the active one at hand. */
+export class ChatGPTAuth {
+  readonly vault: CredentialVault;
+  readonly fetch: typeof fetch;
+  readonly #openBrowser: (url: string) => Promise<void>;
+  readonly #identity: IdentityService;
+  readonly #refreshing = new Map<string, Promise<string>>();
+  /** Saved accounts that a new sign-in was handed over to in vain: the next one replaces them. */
+  readonly #beyondRepair = new Set<string>();
+  #signIn: AbortController | undefined;
+
+  constructor(vault: CredentialVault, openBrowser: (url: string) => Promise<void>, send: typeof fetch) {
+    this.vault = vault;
+    this.fetch = send;
+    this.#openBrowser = openBrowser;
+    this.#identity = new IdentityService(send);
+  }
+
+  /** Adds an account, or reconnects the saved one with this id. Afterwards it is the active one. */
+  async connect(id?: string): Promise<void> {
+    if (this.#signIn) throw new Error('Finish or cancel the current ChatGPT sign-in first.');
+    this.vault.prepareConnection();
+    const account = id === undefined ? undefined : this.vault.get(id);
+    const known = await this.#run(beginAttempt(account, this.vault.state.pendingClientId));
+    if (!known) return;
+    try {
+      await this.connect(known.id);
+    } catch (error) {
+      if (!(error instanceof CancelledError)) this.#beyondRepair.add(known.id);
+      throw error;
+    }
+  }
+
+  cancel(): void {
+    this.#signIn?.abort(new CancelledError('Sign-in cancelled.'));
+  }
+
+  select(id: string): void {
+    if (!this.vault.get(id).credentials) throw new Error('Reconnect this ChatGPT account first.');
+    this.vault.save({ activeId: id });
+  }
+
+  /** Answers whether the service revoked the access too; on this machine it is gone either way. */
+  async disconnect(id: string): Promise<boolean> {
+    this.cancel();
+    await Promise.allSettled([this.#refreshing.get(id)]);
+    const dropped = this.vault.get(id).credentials;
+    this.vault.disconnect(id);
+    return dropped ? this.#identity.revoke(id, dropped.refreshToken) : true;
+  }
+
+  async accessToken(): Promise<string> {
+    const account = this.vault.active();
+    this.vault.saveRenewed();
+    if (account.credentials.expiresAt - Date.now() > renewBeforeMs) return account.credentials.accessToken;
+    const refresh =
+      this.#refreshing.get(account.id) ??
+      this.#refresh(account).finally(() => this.#refreshing.delete(account.id));
+    this.#refreshing.set(account.id, refresh);
+    return refresh;
+  }
+
+  /** At quit. A refresh that is cut off has spent the saved token, so it gets a moment to finish. */
+  async close(): Promise<void> {
+    this.cancel();
+    const refreshed = Promise.allSettled(this.#refreshing.values());
+    await Promise.race([refreshed, pause(quitLimitMs, undefined, { ref: false })]);
+    this.vault.saveRenewed();
+  }
+
+  /** One trip to the browser. Answers the saved account to reconnect instead, if the student has it already. */
+  async #run(attempt: Attempt): Promise<ChatGPTRegistration | undefined> {
+    const signIn = new AbortController();
+    const { signal } = signIn;
+    const ended = new Promise<never>((_, end) => signal.addEventListener('abort', () => end(signal.reason)));
+    const timer = setTimeout(
+      () => signIn.abort(new Error('Sign-in timed out. Please try again.')),
+      signInLimitMs,
+    );
+    const server = new CallbackServer(attempt.state);
+    this.#signIn = signIn;
+    let clientId: string | undefined;
+    try {
+      const callback = server.listen((redirectUri) => this.#open(attempt, redirectUri));
+      const grant = validateCallback(await Promise.race([ended, callback]), attempt);
+      clientId = grant.clientId;
+      const registration = await Promise.race([ended, redeem(this.#identity, grant, attempt, signal)]);
+      signal.throwIfAborted();
+      const known = this.#admit(registration, attempt);
+      server.close(200, known ? browserTexts.handedOver : browserTexts.connected);
+      return known;
+    } catch (error) {
+      server.close(400, browserTexts.failed);
+      if (!attempt.account && isInvalidGrant(error)) this.vault.save({ pendingClientId: clientId });
+      else if (attempt.pendingClientId && !(error instanceof AbandonedError)) {
+        this.vault.save({ pendingClientId: undefined });
+      }
+      throw error;
+    } finally {
+      clearTimeout(timer);
+      this.#signIn = undefined;
+    }
+  }
+
+  async #open(attempt: Attempt, redirectUri: string): Promise<void> {
+    try {
+      await this.#openBrowser(authorizationUrl(attempt, this.vault.state.hostId, redirectUri));
+    } catch {
+      // The opener's own error quotes the address, and with it the ID token.
+      throw new AbandonedError('Could not open your browser.');
+    }
+  }
+
+  /** Saves the account, unless it is a second registration of a saved one: that one is the answer then. */
+  #admit(registration: ChatGPTRegistration, attempt: Attempt): ChatGPTRegistration | undefined {
+    const { registrations } = this.vault.state;
+    if (registrations.some(({ id, subject }) => id === registration.id && subject !== registration.subject)) {
+      throw new Error('Account identity mismatch.');
+    }
+    const others = registrations.filter(({ id }) => id !== registration.id);
+    const twins = attempt.account ? [] : others.filter((saved) => isSameStudent(saved, registration));
+    const known = twins.find(({ id }) => !this.#beyondRepair.has(id));
+    if (known) return known;
+    this.vault.save({
+      registrations: [...others.filter((saved) => !twins.includes(saved)), registration],
+      pendingClientId: undefined,
+      activeId: registration.id,
+    });
+    this.#beyondRepair.delete(registration.id);
+    return undefined;
+  }
+
+  async #refresh({ id, credentials: previous }: ConnectedAccount): Promise<string> {
+    if (Date.now() < (previous.earliestRefreshAt ?? 0)) {
+      if (Date.now() < previous.expiresAt) return previous.accessToken;
+      throw new Error('ChatGPT is not ready to renew yet. Please try again shortly.');
+    }
+    const form = { grant_type: 'refresh_token', client_id: id, refresh_token: previous.refreshToken };
+    const tokens = await this.#identity.exchange(form);
+    if (this.vault.state.registrations.find((saved) => saved.id === id)?.credentials !== previous) {
+      throw new Error('Your ChatGPT connection changed. Please try again.');
+    }
+    const renewed = credentials(tokens, previous);
+    this.vault.keepRenewed(id, renewed);
+    return renewed.accessToken;
+  }
+}
+
+function isSameStudent(saved: ChatGPTRegistration, added: ChatGPTRegistration): boolean {
+  const email = added.email.trim().toLowerCase();
+  return saved.subject === added.subject || (email !== '' && saved.email.trim().toLowerCase() === email);
+}

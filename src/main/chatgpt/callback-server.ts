@@ -1,0 +1,62 @@
+import { timingSafeEqual } from 'node:crypto';
+import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+
+const path = '/auth/callback';
+
+/** Waits on the loopback address for the browser's return. It accepts one callback, and only with `state`. */
+export class CallbackServer {
+  readonly #server = createServer((request, response) => this.#receive(request, response));
+  readonly #state: Buffer;
+  #host = '';
+  #accept: ((callback: URL) => void) | undefined;
+  #browser: ServerResponse | undefined;
+
+  constructor(state: string) {
+    this.#state = Buffer.from(state);
+  }
+
+  /** Answers the accepted callback; its browser tab waits for `close`. */
+  listen(onListening: (redirectUri: string) => Promise<void>): Promise<URL> {
+    return new Promise((accept, fail) => {
+      this.#accept = accept;
+      this.#server.on('error', () => fail(new Error('Could not start ChatGPT sign-in on this Mac.')));
+      this.#server.listen(0, '127.0.0.1', () => {
+        if (!this.#accept) return this.#server.close();
+        const address = this.#server.address();
+        if (!address || typeof address === 'string') return fail(new Error('Could not start sign-in.'));
+        this.#host = `127.0.0.1:${address.port}`;
+        onListening(`http://${this.#host}${path}`).catch(fail);
+      });
+    });
+  }
+
+  /** Tells the waiting browser tab, if there is one, how the sign-in ended. */
+  close(status: number, text: string): void {
+    this.#accept = undefined;
+    this.#server.close();
+    const hangUp = () => this.#server.closeAllConnections();
+    if (!this.#browser || this.#browser.closed) hangUp();
+    else answer(this.#browser.once('close', hangUp), status, text);
+  }
+
+  #receive({ method, url = '', headers }: IncomingMessage, response: ServerResponse): void {
+    if (method !== 'GET' || url.split('?')[0] !== path || headers.host !== this.#host) {
+      answer(response, 404, 'Not found');
+      return;
+    }
+    const callback = new URL(`http://${this.#host}${url}`);
+    const state = Buffer.from(callback.searchParams.get('state') ?? '');
+    if (!this.#accept || state.length !== this.#state.length || !timingSafeEqual(state, this.#state)) {
+      answer(response, 400, 'Invalid sign-in request.');
+      return;
+    }
+    this.#browser = response;
+    this.#accept(callback);
+    this.#accept = undefined;
+  }
+}
+
+function answer(response: ServerResponse, status: number, text: string): void {
+  response.writeHead(status, { 'Content-Type': 'text/plain; charset=utf-8', 'Cache-Control': 'no-store' });
+  response.end(text);
+}
