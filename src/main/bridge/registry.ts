@@ -14,7 +14,7 @@ const uncounted: Channel[] = [
 const isChannel = (name: string): name is Channel => Object.hasOwn(requests, name);
 
 /** Answers the page's requests: checks each against its schema, and counts it as work in flight. */
-export function answerRequests(handlers: Partial<Handlers>, restart: { readonly installing: boolean }) {
+export function answerRequests(handlers: Handlers, restart: { readonly installing: boolean }) {
   function answer(channel: string, value: unknown) {
     const handler = isChannel(channel) && handlers[channel];
     if (!handler) throw new Error('Unknown request.');

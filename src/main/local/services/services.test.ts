@@ -15,6 +15,7 @@ function start() {
     database,
     files,
     work: { begin: () => finish },
+    chatGPT: vi.fn(),
     activeAccountId: () => 'mina',
     prepareAIContext,
   });
