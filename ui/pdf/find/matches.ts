@@ -1,0 +1,44 @@
+import { loadPlainText, type PdfDocument } from '../engine/index.ts';
+
+/** A range of the page's text, in UTF-16 units; `end` is exclusive. */
+export interface PdfFindMatch {
+  page: number;
+  start: number;
+  end: number;
+}
+
+export interface FindResult {
+  matches: PdfFindMatch[];
+  somePagesFailed: boolean;
+}
+
+/** The query is taken as it stands, apart from its case. */
+export function findMatches(pageText: string, query: string, page: number): PdfFindMatch[] {
+  if (!query.trim()) return [];
+  const literal = new RegExp(query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'giu');
+  return Array.from(pageText.matchAll(literal), ({ 0: found, index }) => ({
+    page,
+    start: index,
+    end: index + found.length,
+  }));
+}
+
+export function stepMatchIndex(index: number, count: number, direction: 1 | -1): number {
+  return count === 0 ? -1 : (index + direction + count) % count;
+}
+
+/** Stops before the next page when the signal aborts, with what it has by then. */
+export async function searchDocument(
+  doc: PdfDocument,
+  query: string,
+  signal: AbortSignal,
+): Promise<FindResult> {
+  const byPage: PdfFindMatch[][] = [];
+  let somePagesFailed = false;
+  for (let page = 1; page <= doc.pageCount && !signal.aborted; page++) {
+    const pageText = await loadPlainText(doc, page).catch(() => null);
+    if (pageText === null) somePagesFailed = true;
+    else byPage.push(findMatches(pageText, query, page));
+  }
+  return { matches: byPage.flat(), somePagesFailed };
+}

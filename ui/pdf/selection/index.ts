@@ -1,0 +1,1 @@
+export { PdfTextSelectionLayer, type SelectionAction } from './PdfTextSelectionLayer.tsx';

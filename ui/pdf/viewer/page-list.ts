@@ -1,0 +1,161 @@
+import { createPageFollowAnimator, settleFollowedPage } from './followed-page.ts';
+import type { PdfJump } from './jump.ts';
+import { type Anchor, COLUMN_PADDING, type PageColumn, type PageSpan } from './page-column.ts';
+import { clampPage } from './reading-state.ts';
+import { attachScrollMemory } from './scroll-memory.ts';
+import { clampScrollTop, createSmoothScroller, SCROLL_KEYS } from './smooth-scroller.ts';
+import { wheelDeltaPixels } from './zoom.ts';
+
+const SCROLLING_ENDS_MS = 160;
+const RING_MS = 1200;
+const RING = { outline: '2px solid var(--accent-text)', outlineOffset: '2px', zIndex: 1 };
+
+export interface PageListView extends PageSpan {
+  /** In CSS pixels. */
+  pageWidth: number;
+}
+
+interface PageListOptions {
+  documentId: string | undefined;
+  resumePage: number;
+  onView(view: PageListView): void;
+  /** The new zoom must be in the layout, and measured, when this returns. */
+  onWheelZoom(pixels: number): void;
+  onCurrentPage(page: number): void;
+  onFollowedPage(page: number): void;
+  onScrolling(scrolling: boolean): void;
+}
+
+/** All that moves in the column of pages: scrolling, jumps, the pinch, and the reports on where the student is. */
+export class PageList {
+  readonly column: PageColumn;
+  readonly #options: PageListOptions;
+  readonly #life = new AbortController();
+  readonly #sizes = new ResizeObserver(() => this.measure());
+  readonly #followed;
+  readonly #glider;
+  #onFollowEnd?: () => void;
+  #detachMemory?: () => void;
+  #currentPage?: number;
+  #scrollingTimer?: number;
+  /** The place being read, and the page width at which it was taken. */
+  #place?: { anchor: Anchor; pageWidth: number };
+  #pinch?: { pixels: number; frame: number };
+  /** Takes the place's part in the zoom that a pinch has asked for. */
+  #pinchAnchor?: Anchor;
+
+  constructor(column: PageColumn, options: PageListOptions) {
+    const { area } = column;
+    this.column = column;
+    this.#options = options;
+    this.#followed = createPageFollowAnimator(options.onFollowedPage);
+    this.#glider = createSmoothScroller({
+      readTop: () => area.scrollTop,
+      writeTop: (top) => area.scrollTo({ top }),
+      onSettled: () => this.#endFollow(),
+    });
+    const { signal } = this.#life;
+    area.addEventListener('scroll', () => this.#scrolled(), { passive: true, signal });
+    area.addEventListener('wheel', (event) => this.#wheeled(event), { passive: false, signal });
+    area.addEventListener('pointerdown', () => this.#endFollow(), { capture: true, signal });
+    area.addEventListener('keydown', ({ key }) => SCROLL_KEYS.has(key) && this.#endFollow(), { signal });
+    this.#sizes.observe(area);
+  }
+
+  close(): void {
+    this.#life.abort();
+    this.#sizes.disconnect();
+    this.#followed.cancel();
+    this.#endFollow();
+    this.#detachMemory?.();
+    if (this.#pinch) cancelAnimationFrame(this.#pinch.frame);
+    if (this.#scrollingTimer !== undefined) this.#stopScrolling();
+  }
+
+  /** Keeps the student's place through a change of size, then reports what is in view. */
+  measure(): void {
+    const { column } = this;
+    const { pageWidth } = column;
+    if (pageWidth <= 0) return;
+    if (!this.#place) this.#resume();
+    else if (this.#place.pageWidth !== pageWidth) column.hold(this.#pinchAnchor ?? this.#place.anchor);
+    this.#place = { anchor: column.anchorAt(column.area.clientWidth / 2, COLUMN_PADDING), pageWidth };
+    this.#options.onView({ ...column.renderWindow(), pageWidth });
+
+    const { best, current } = column.leadingPages();
+    if (current !== this.#currentPage) this.#options.onCurrentPage(current);
+    this.#currentPage = current;
+    const shown = this.#followed.current() ?? best;
+    this.#followed.moveTo(
+      settleFollowedPage(shown, best, column.visibleRatio(shown), column.visibleRatio(best)),
+    );
+  }
+
+  readonly jump: PdfJump = (page, options = {}) => {
+    const { area, pageCount, pageWidth } = this.column;
+    if (pageWidth <= 0 || (pageCount > 1 && area.scrollHeight <= area.clientHeight)) return false;
+    // A view that has just been shown resumes first, or it would do so after the jump.
+    if (this.#place?.pageWidth !== pageWidth) this.measure();
+    const box = this.column.box(clampPage(page, pageCount));
+    if (options.follow) {
+      options.onFollowStart?.();
+      this.#onFollowEnd = options.onFollowEnd;
+      this.#glider.moveTo(clampScrollTop(area, box.offsetTop - COLUMN_PADDING));
+    } else {
+      this.#endFollow();
+      area.scrollTo({ top: box.offsetTop, behavior: options.behavior ?? 'smooth' });
+      // The scroll event would come only with the next frame, and the drawing with it.
+      this.measure();
+    }
+    if (options.highlight !== false) box.animate([RING, RING], RING_MS);
+    return true;
+  };
+
+  #resume(): void {
+    const { area, pageCount } = this.column;
+    const page = clampPage(this.#options.resumePage, pageCount);
+    const showPage = () => area.scrollTo({ top: this.column.box(page).offsetTop - COLUMN_PADDING });
+    showPage();
+    this.#detachMemory = attachScrollMemory(area, this.#options.documentId);
+    // The remembered pixels lead to another page once the window has another width.
+    if (page > 1 && this.column.leadingPages().current !== page) showPage();
+  }
+
+  #endFollow(): void {
+    const onFollowEnd = this.#onFollowEnd;
+    this.#onFollowEnd = undefined;
+    this.#glider.cancel();
+    onFollowEnd?.();
+  }
+
+  #scrolled(): void {
+    this.measure();
+    if (this.#scrollingTimer === undefined) this.#options.onScrolling(true);
+    clearTimeout(this.#scrollingTimer);
+    this.#scrollingTimer = setTimeout(() => this.#stopScrolling(), SCROLLING_ENDS_MS);
+  }
+
+  #stopScrolling(): void {
+    clearTimeout(this.#scrollingTimer);
+    this.#scrollingTimer = undefined;
+    this.#options.onScrolling(false);
+  }
+
+  /** A pinch on the trackpad arrives as a wheel with Control. */
+  #wheeled(event: WheelEvent): void {
+    this.#endFollow();
+    if (!event.ctrlKey) return;
+    event.preventDefault();
+    const { area } = this.column;
+    const { left, top } = area.getBoundingClientRect();
+    this.#pinchAnchor = this.column.anchorAt(event.clientX - left, event.clientY - top);
+    this.#pinch ??= { pixels: 0, frame: requestAnimationFrame(() => this.#zoomByPinch()) };
+    this.#pinch.pixels += wheelDeltaPixels(event, area.clientHeight);
+  }
+
+  #zoomByPinch(): void {
+    this.#options.onWheelZoom(this.#pinch?.pixels ?? 0);
+    this.#pinch = undefined;
+    this.#pinchAnchor = undefined;
+  }
+}
