@@ -108,3 +108,5 @@ export function resolveSelectedTerm(
   const allowed = dreloCourses.filter(({ id, selected }) => selected && holds(term, id));
   return { termId, allowedCourseIds: allowed.map(({ id }) => id) };
 }
+export const findCourse = (list: readonly TermWithCourses[], courseId: string | null | undefined) =>
+  list.flatMap((term) => term.courses).find(({ id }) => id === courseId);

@@ -18,3 +18,23 @@ export function isDialogOrMenuOpen(): boolean {
   const open = ':is([role="dialog"], [role="alertdialog"], [role="menu"]):not([data-closed])';
   return document.querySelector(open) !== null;
 }
+
+/** Moves the focus through `rows` by the arrows, Home and End. Leaves the key alone when no row has the focus. */
+export function moveFocus(
+  event: ReactKeyboardEvent,
+  rows: HTMLElement[],
+  { wrap = false, sideways = false } = {},
+): void {
+  const here = rows.indexOf(event.target as HTMLElement);
+  const [back, forth] = sideways ? ['ArrowLeft', 'ArrowRight'] : ['ArrowUp', 'ArrowDown'];
+  const places: Record<string, number> = {
+    [back]: here - 1,
+    [forth]: here + 1,
+    Home: 0,
+    End: rows.length - 1,
+  };
+  const next = places[event.key];
+  if (here < 0 || next === undefined) return;
+  event.preventDefault();
+  (wrap ? rows.at(next % rows.length) : rows[next])?.focus();
+}

@@ -1,0 +1,2 @@
+export { AssistantPanel } from './AssistantPanel.tsx';
+export { ConversationHistory } from './ConversationHistory.tsx';

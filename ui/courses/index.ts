@@ -1,0 +1,2 @@
+export { CoursesPage } from './CoursesPage.tsx';
+export { TimetablePage } from './TimetablePage.tsx';

@@ -1,0 +1,1 @@
+export { MockExamScreen, MyExamsPage } from './MyExamsPage.tsx';

@@ -1,0 +1,87 @@
+import { COURSE_COLORS } from '#shared/colors';
+import { BrandMark, BrandSlot } from '../BrandMark.tsx';
+import { Button } from '../Button.tsx';
+import { CourseDot, CourseSpine } from '../CourseMark.tsx';
+import {
+  CrumbSeparator,
+  DisclosureSummary,
+  HeaderBar,
+  ListRow,
+  PageHeader,
+  SectionTitle,
+  SettingsSection,
+} from '../Page.tsx';
+import { Paper } from '../Paper.tsx';
+import { Line, Specimen } from './Specimen.tsx';
+import styles from './specimens.module.css';
+
+const typeSizes = ['hero', 'title', 'section', 'subtitle', 'reading', 'body', 'small', 'caption'];
+const surfaces = ['desk', 'canvas', 'background', 'muted', 'raised', 'accent-soft'];
+
+export function PageParts() {
+  return (
+    <>
+      <Specimen name="A page">
+        <HeaderBar>
+          <BrandSlot />
+          <BrandMark size={26} dark className={styles.onBlue} />
+        </HeaderBar>
+        <div style={{ paddingTop: 20 }}>
+          <PageHeader
+            breadcrumb={
+              <>
+                <a href="#library">Library</a>
+                <CrumbSeparator />
+                Week 7
+              </>
+            }
+            actions={<Button>Upload</Button>}
+          >
+            <CourseSpine color={COURSE_COLORS[0]} />
+            <h1>Signals and Systems</h1>
+            <p>2026 fall</p>
+          </PageHeader>
+          <SectionTitle
+            action={
+              <Button variant="ghost" size="xs">
+                View all
+              </Button>
+            }
+          >
+            Upcoming deadlines
+          </SectionTitle>
+          {(['assignment', 'exam', 'class', 'other'] as const).map((kind, place) => (
+            <ListRow
+              key={kind}
+              start={<CourseDot color={COURSE_COLORS[place]} kind={kind} />}
+              name={kind}
+              detail="Oct 12"
+            />
+          ))}
+          <SettingsSection title="Drelo / Canvas">
+            <details>
+              <DisclosureSummary>Courses to sync</DisclosureSummary>
+              <Paper preview />
+            </details>
+          </SettingsSection>
+        </div>
+      </Specimen>
+      <Specimen name="Type">
+        {typeSizes.map((size) => (
+          <span key={size} style={{ font: `var(--text-${size}) var(--font)` }}>
+            {size} 신호 및 시스템
+          </span>
+        ))}
+      </Specimen>
+      <Specimen name="Surfaces, back to front">
+        <Line>
+          {surfaces.map((name) => (
+            <span key={name} className={styles.surface} style={{ background: `var(--${name})` }}>
+              {name}
+            </span>
+          ))}
+        </Line>
+      </Specimen>
+    </>
+  );
+}

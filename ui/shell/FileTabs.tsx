@@ -1,0 +1,58 @@
+import { useNavigate } from '@tanstack/react-router';
+import { useState } from 'react';
+import { useDocumentNames } from '../data/document-names.ts';
+import { toastFailure } from '../kit/toast.tsx';
+import { FileTabBar } from './FileTabBar.tsx';
+import { saveBeforeLeaving } from './leave-guard.ts';
+
+function neighbourTabId(ids: string[], closed: string): string | undefined {
+  const place = ids.indexOf(closed);
+  return ids[place + 1] ?? ids[place - 1];
+}
+
+/** Remembers the opened documents for the life of the page, and shows them while one is open. */
+export function FileTabs({ documentId }: { documentId?: string }) {
+  const navigate = useNavigate();
+  const [opened, setOpened] = useState<string[]>([]);
+  const [lastShown, setLastShown] = useState<string>();
+  const [isBusy, setBusy] = useState(false);
+  const names = useDocumentNames(opened, toastFailure);
+
+  if (documentId !== lastShown) {
+    setLastShown(documentId);
+    if (documentId && !opened.includes(documentId)) setOpened([...opened, documentId]);
+  }
+  if (!documentId) return null;
+
+  const ids = opened.filter((id) => id === documentId || names.get(id) !== null);
+
+  /** To a document, or else to the library. Asks the leave-guard's question itself, to learn the answer. */
+  async function leaveFor(id?: string): Promise<boolean> {
+    setBusy(true);
+    try {
+      if (!(await saveBeforeLeaving())) return false;
+      await (id
+        ? navigate({ to: '/study/$documentId', params: { documentId: id }, ignoreBlocker: true })
+        : navigate({ to: '/library', ignoreBlocker: true }));
+      return true;
+    } finally {
+      setBusy(false);
+    }
+  }
+
+  async function close(id: string) {
+    if (id === documentId && !(await leaveFor(neighbourTabId(ids, id)))) return;
+    setOpened((before) => before.filter((other) => other !== id));
+  }
+
+  return (
+    <FileTabBar
+      tabs={ids.map((id) => ({ id, title: names.get(id)?.title ?? 'PDF' }))}
+      value={documentId}
+      disabled={isBusy}
+      onSelect={(id) => id !== documentId && leaveFor(id)}
+      onClose={close}
+      onOpen={() => leaveFor()}
+    />
+  );
+}

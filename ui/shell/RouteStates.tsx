@@ -1,0 +1,39 @@
+import { type ErrorComponentProps, useRouter } from '@tanstack/react-router';
+import { Compass } from 'lucide-react';
+import { text } from '#messages/text';
+import { describeActionError } from '../data/errors.ts';
+import { ButtonLink } from '../kit/Button.tsx';
+import { EmptyState, LoadFailure } from '../kit/Notice.tsx';
+import { Page } from '../kit/Page.tsx';
+
+const notShown = text('Could not open this screen.', '화면을 열지 못했어요.');
+const notFound = text('There is nothing at this address.', '이 주소에는 아무것도 없어요.');
+const goHome = text('Go to Home', '홈으로 가기');
+
+export function RouteError({ error }: ErrorComponentProps) {
+  const router = useRouter();
+  return (
+    <Page narrow>
+      <LoadFailure reason={describeActionError(error)} onRetry={() => router.invalidate()}>
+        {notShown()}
+      </LoadFailure>
+    </Page>
+  );
+}
+
+export function NotFound() {
+  return (
+    <Page>
+      <EmptyState
+        icon={<Compass />}
+        action={
+          <ButtonLink to="/courses" variant="outline">
+            {goHome()}
+          </ButtonLink>
+        }
+      >
+        {notFound()}
+      </EmptyState>
+    </Page>
+  );
+}

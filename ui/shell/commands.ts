@@ -1,0 +1,112 @@
+import { useNavigate } from '@tanstack/react-router';
+import { useEffect, useEffectEvent, useRef } from 'react';
+import type { ShortcutAction } from '#shared/shortcuts';
+import { announce } from '../data/events.ts';
+import { onAppCommand } from '../data/shortcuts.ts';
+import { isDialogOrMenuOpen, isEditable } from '../kit/keyboard.ts';
+import { elementOnPage } from './element-on-page.ts';
+import { destinations, type Place } from './place.ts';
+
+type Commands = Partial<Record<ShortcutAction, () => unknown>>;
+
+/** What the commands may do to the frame. */
+interface FrameControls {
+  toggleSidebar(): void;
+  openDialog(dialog: 'commands' | 'shortcuts'): void;
+  keepAssistantTarget(): void;
+}
+
+function findInDocument(action: 'find' | 'find-next' | 'find-previous'): void {
+  announce('desktop:reveal-pdf');
+  requestAnimationFrame(() => announce('desktop:pdf-find', action));
+}
+
+function findOnPage(frame: FrameControls): void {
+  const field = document.querySelector<HTMLInputElement>('[data-library-search]');
+  field?.focus();
+  field?.select();
+  if (!field) frame.openDialog('commands');
+}
+
+/** The commands of the frame; the PDF's and the flashcards' are their own screens' business. */
+export function useFrameCommands(place: Place, frame: FrameControls): Commands {
+  const navigate = useNavigate();
+  const go = (name: keyof typeof destinations) => () => navigate(destinations[name].link);
+  const finding: Commands =
+    place.screen === 'study'
+      ? {
+          find: () => findInDocument('find'),
+          'find-next': () => findInDocument('find-next'),
+          'find-previous': () => findInDocument('find-previous'),
+        }
+      : { find: () => findOnPage(frame) };
+
+  return {
+    ...finding,
+    sidebar: frame.toggleSidebar,
+    commands: () => frame.openDialog('commands'),
+    shortcuts: () => frame.openDialog('shortcuts'),
+    'study-summary': () => announce('desktop:study-tab', 'summary'),
+    'study-flashcards': () => announce('desktop:study-tab', 'flashcards'),
+    'study-questions': () => announce('desktop:study-tab', 'questions'),
+    'study-tutor': () => announce('desktop:study-tab', 'tutor'),
+    home: go('home'),
+    calendar: go('calendar'),
+    timetable: go('timetable'),
+    library: go('library'),
+    exams: go('exams'),
+    settings: go('settings'),
+    async assistant() {
+      frame.keepAssistantTarget();
+      if (place.screen !== 'assistant') navigate(destinations.assistant.link);
+      (await elementOnPage('.assistant-sidecar'))?.querySelector('textarea')?.focus();
+    },
+    async import() {
+      if (place.path !== '/library' || place.screen === 'exams') navigate(destinations.library.link);
+      (await elementOnPage('[data-desktop-import]:not(:disabled)'))?.click();
+    },
+  };
+}
+
+/** Whether the last press or change of focus was in the document's pane. */
+function useLastInDocumentPane() {
+  const wasInPane = useRef(false);
+  useEffect(() => {
+    const ended = new AbortController();
+    const note = ({ target }: Event) => {
+      wasInPane.current =
+        target instanceof Element && !!target.closest('[data-tutorial-target="study-document-pane"]');
+    };
+    // On the body, so that a visit to the application's menu doesn't count.
+    for (const type of ['pointerdown', 'focusin']) {
+      document.body.addEventListener(type, note, { capture: true, signal: ended.signal });
+    }
+    return () => ended.abort();
+  }, []);
+  return wasInPane;
+}
+
+/** Serves the application's menu, and answers the same path for the palette. */
+export function useAppCommands(place: Place, commands: Commands) {
+  const wasInPane = useLastInDocumentPane();
+
+  function undoOrRedo(action: 'undo' | 'redo') {
+    const focused = document.activeElement;
+    if (isEditable(focused)) document.execCommand(action);
+    else if (place.screen === 'study' && wasInPane.current && !isDialogOrMenuOpen()) {
+      const keys = { key: 'z', code: 'KeyZ', metaKey: true, shiftKey: action === 'redo' };
+      (focused ?? window).dispatchEvent(
+        new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true }),
+      );
+    }
+  }
+
+  function runAppCommand(action: ShortcutAction) {
+    if (action === 'undo' || action === 'redo') undoOrRedo(action);
+    else if (!isDialogOrMenuOpen()) commands[action]?.();
+  }
+
+  const onMenu = useEffectEvent(runAppCommand);
+  useEffect(() => onAppCommand((action) => onMenu(action)), []);
+  return runAppCommand;
+}

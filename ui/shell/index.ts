@@ -1,0 +1,4 @@
+export { loadAssistant } from './Assistant.tsx';
+export { DesktopShell } from './DesktopShell.tsx';
+export { useLeaveGuard } from './leave-guard.ts';
+export { NotFound, RouteError } from './RouteStates.tsx';

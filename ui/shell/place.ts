@@ -1,0 +1,67 @@
+import { useMatches } from '@tanstack/react-router';
+import {
+  Calendar,
+  House,
+  LibraryBig,
+  ListChecks,
+  MessageCircle,
+  Settings,
+  SquareChartGantt,
+} from 'lucide-react';
+import { text } from '#messages/text';
+
+export const screenNames = {
+  home: text('Home', '홈'),
+  calendar: text('Calendar', '달력'),
+  announcements: text('Announcements', '공지'),
+  archived: text('Archived courses', '보관된 수업'),
+  course: text('Course', '수업'),
+  timetable: text('Timetable', '시간표'),
+  library: text('Library', '라이브러리'),
+  exams: text('My exams', '내 시험'),
+  assistant: text('AI Assistant', 'AI 어시스턴트'),
+  study: text('Study workspace', '학습 공간'),
+  settings: text('Settings', '설정'),
+};
+
+/** The screens that both the sidebar and a command lead to. */
+export const destinations = {
+  home: { icon: House, link: { to: '/courses' } },
+  calendar: { icon: Calendar, link: { to: '/courses', search: { tab: 'calendar' } } },
+  timetable: { icon: SquareChartGantt, link: { to: '/timetable' } },
+  library: { icon: LibraryBig, link: { to: '/library' } },
+  exams: { icon: ListChecks, link: { to: '/library', search: { view: 'exams' } } },
+  assistant: { icon: MessageCircle, link: { to: '/assistant' } },
+  settings: { icon: Settings, link: { to: '/settings' } },
+} as const;
+
+type Search = Partial<Record<'view' | 'term' | 'course' | 'folder' | 'tab', string>>;
+
+/** Where the student is. */
+export interface Place extends Search {
+  path: string;
+  screen: keyof typeof screenNames;
+  documentId?: string;
+}
+
+function screenAt(path: string, { view, course, tab }: Search): Place['screen'] {
+  if (path.startsWith('/study/')) return 'study';
+  if (path.startsWith('/mock-exams/') || (path === '/library' && view === 'exams')) return 'exams';
+  if (path === '/assistant') return 'assistant';
+  if (path === '/settings') return 'settings';
+  if (path === '/timetable') return 'timetable';
+  if (course) return 'course';
+  if (path !== '/courses') return 'library';
+  return tab === 'calendar' || tab === 'archived' || tab === 'announcements' ? tab : 'home';
+}
+
+/** Of the screen that is shown, so that the frame changes together with it, not while it still loads. */
+export function usePlace(): Place {
+  const shown = useMatches().at(-1);
+  const path = shown?.pathname ?? '/';
+  const search: Search = shown?.search ?? {};
+  const documentId = shown?.routeId === '/study/$documentId' ? shown.params.documentId : undefined;
+  return { ...search, path, documentId, screen: screenAt(path, search) };
+}
+
+export const shellTitle = (place: Place) => screenNames[place.screen]();

@@ -1,0 +1,28 @@
+import { createLink } from '@tanstack/react-router';
+import type { ComponentProps, ReactNode } from 'react';
+import styles from './Sidebar.module.css';
+
+interface NavItemProps extends ComponentProps<'a'> {
+  icon: ReactNode;
+  current: boolean;
+  /** The shortcut that leads there. */
+  keys?: string;
+}
+
+export const NavItem = createLink(({ icon, current, keys, children, ...link }: NavItemProps) => (
+  <a
+    {...link}
+    data-bui-nav-item
+    className={styles.item}
+    aria-current={current ? 'page' : undefined}
+    draggable={false}
+  >
+    <span data-bui-nav-icon aria-hidden className={styles.icon}>
+      {icon}
+    </span>
+    <span data-bui-nav-label className={styles.name}>
+      {children}
+    </span>
+    {keys && <kbd>{keys}</kbd>}
+  </a>
+));
