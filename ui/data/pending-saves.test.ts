@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { flushPendingSaves, registerPendingSave } from './pending-saves.ts';
+
+const nextFrame = () => new Promise(requestAnimationFrame);
+
+test('a failed save is reported after the others have ended, and is tried again', async () => {
+  const saved: string[] = [];
+  let isDiskFull = true;
+  const owners = [
+    registerPendingSave(async () => {
+      if (isDiskFull) throw new Error('full');
+      saved.push('quick');
+    }),
+    registerPendingSave(() => nextFrame().then(() => void saved.push('slow'))),
+  ];
+  await expect(flushPendingSaves()).rejects.toThrow('full');
+  expect(saved).toEqual(['slow']);
+
+  isDiskFull = false;
+  await flushPendingSaves();
+  expect(saved).toEqual(['slow', 'quick', 'slow']);
+  for (const unregister of owners) unregister();
+});
+
+test('the last save of an owner that has gone counts while it runs, and no longer', async () => {
+  registerPendingSave(() => nextFrame().then(() => Promise.reject(new Error('full'))))();
+  await expect(flushPendingSaves()).rejects.toThrow('full');
+  await flushPendingSaves();
+});
