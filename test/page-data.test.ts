@@ -95,9 +95,15 @@ test('notes name the pages that were marked after they were made', async () => {
   const { id: document_id } = addDocument({ page_count: 9 });
   database.mutate('document_notes', { document_id, status: 'done', content: 'Notes' });
   database.db.exec("UPDATE document_notes SET updated_at = '2026-10-01T09:59:00.000Z'");
-  for (const [page_no, time] of [[6, '10:01:00'], [2, '09:58:00'], [4, '09:59:30']] as const) {
+  for (const [page_no, time] of [
+    [6, '10:01:00'],
+    [2, '09:58:00'],
+    [4, '09:59:30'],
+  ] as const) {
     database.mutate('annotations', { document_id, page_no });
-    database.db.exec(`UPDATE annotations SET updated_at = '2026-10-01T${time}.000Z' WHERE page_no = ${page_no}`);
+    database.db.exec(
+      `UPDATE annotations SET updated_at = '2026-10-01T${time}.000Z' WHERE page_no = ${page_no}`,
+    );
   }
   expect(await loadNotes(document_id)).toMatchObject({ content: 'Notes', stale: true, stalePages: [4, 6] });
   expect(await loadNotes(document_id, 'grouped-by-topic')).toBeNull();
@@ -108,7 +114,12 @@ test('a deleted card comes back as it was, and the weakest topic stands first', 
   const { id: documentId } = addDocument();
   const content = { front: 'Q', back: 'A', hint: null, topic: 'B', sourcePage: 2 };
   const { id } = await flashcardStore.insertFlashcard(userId, documentId, documentId, 'Deck', content, 0);
-  await flashcardStore.saveFlashcardReview(id, { box: 3, dueAt: '2027-01-01T00:00:00Z', reviews: 4, lapses: 1 });
+  await flashcardStore.saveFlashcardReview(id, {
+    box: 3,
+    dueAt: '2027-01-01T00:00:00Z',
+    reviews: 4,
+    lapses: 1,
+  });
   const before = await flashcardStore.listFlashcards(documentId);
   await flashcardStore.deleteFlashcard(id);
   for (const card of before) await flashcardStore.restoreFlashcard(userId, documentId, card);
@@ -116,7 +127,12 @@ test('a deleted card comes back as it was, and the weakest topic stands first', 
   expect(await listDocuments()).toMatchObject([{ cardCount: 1, questionCount: 0 }]);
 
   const attempt = { userId, documentId, questionId: null, difficulty: null, mode: 'practice' };
-  for (const [topic, correct] of [['B', true], ['A', true], ['A', false], [null, false]] as const) {
+  for (const [topic, correct] of [
+    ['B', true],
+    ['A', true],
+    ['A', false],
+    [null, false],
+  ] as const) {
     await recordQuestionAttempt({ ...attempt, topic, correct });
   }
   expect(await loadWeakTopics(documentId)).toMatchObject([
