@@ -1,5 +1,5 @@
 import { MAX_FILE_BYTES } from '#contracts/fields';
-import { type Bucket, dataOf } from '#contracts/local-client';
+import { dataOf } from '#contracts/local-client';
 import type { LibraryDocumentView } from '#contracts/office';
 import type { Row } from '#contracts/tables';
 import { loadAnnotations } from './annotations.ts';
@@ -117,19 +117,16 @@ export async function deleteDocument(id: string, userId: string): Promise<void> 
   );
   await dataOf(documentRows().delete().eq('id', id));
 
-  const folder = path.slice(0, path.lastIndexOf('/'));
   const paperIds = papers.map((paper) => paper.id);
   await Promise.allSettled([
     localClient.from('past_papers').delete().in('id', paperIds),
     pdfs.remove([path, ...papers.map((paper) => paper.storage_path)]),
-    removeFiles('documents', folder, `${path}.`), // its first and previous version, and recovery files
-    removeFiles('slides', `${userId}/${id}`),
+    removePageImages(`${userId}/${id}`),
   ]);
 }
 
-async function removeFiles(bucket: Bucket, folder: string, prefix = ''): Promise<void> {
-  const files = localClient.storage.from(bucket);
-  const listed = await dataOf(files.list(folder));
-  const paths = listed.map(({ name }) => `${folder}/${name}`).filter((path) => path.startsWith(prefix));
-  while (paths.length) await files.remove(paths.splice(0, 1000));
+async function removePageImages(folder: string): Promise<void> {
+  const images = localClient.storage.from('slides');
+  const paths = (await dataOf(images.list(folder))).map(({ name }) => `${folder}/${name}`);
+  while (paths.length) await images.remove(paths.splice(0, 1000));
 }

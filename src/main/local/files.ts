@@ -1,5 +1,5 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { dirname, join } from 'node:path';
+import { basename, dirname, join } from 'node:path';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { type Bucket, fileRequestSchema, type LocalFileRequest } from '#contracts/local-client';
 import type { LocalResult } from '#contracts/local-query';
@@ -62,7 +62,11 @@ export class LocalFiles {
       case 'list':
         return filesIn(this.path(bucket, path));
       case 'remove':
-        for (const each of paths) rmSync(this.path(bucket, each), { force: true });
+        for (const each of paths) {
+          const file = this.path(bucket, each);
+          rmSync(file, { force: true });
+          if (bucket === 'documents') removeSideFiles(file);
+        }
         return [];
       default:
         return action satisfies never;
@@ -73,4 +77,14 @@ export class LocalFiles {
 function filesIn(directory: string) {
   const entries = existsSync(directory) ? readdirSync(directory, { withFileTypes: true }) : [];
   return entries.filter((entry) => entry.isFile()).map(({ name }) => ({ name }));
+}
+
+const sideFile = /^\.(?:original\.pdf|previous\.pdf|(?:pending|recovery|external)-|[\da-f-]{36}\.tmp)/;
+
+/** A removed PDF must not live on in its earlier versions and recovery files. */
+function removeSideFiles(pdf: string): void {
+  const [directory, pdfName] = [dirname(pdf), basename(pdf)];
+  for (const { name } of filesIn(directory)) {
+    if (name.startsWith(pdfName) && sideFile.test(name.slice(pdfName.length))) rmSync(join(directory, name));
+  }
 }
