@@ -19,9 +19,13 @@ export function publishTerm({ database }: Host): void {
 
 /** Brings a new student to mid-semester. One who has been through onboarding stays as they are. */
 export async function fillSemester(host: Host): Promise<void> {
-  const { database, desktop, sync } = host;
+  const { database, desktop, chatGPT, sync } = host;
   if (database.find('profiles', database.userId)?.onboarded_at) return;
-  const { courses } = await sync.connect('the-token-of-garam', desktop.secrets.available());
+  const hasKeychain = desktop.secrets.available();
+  const [{ courses }] = await Promise.all([
+    sync.connect('the-token-of-garam', hasKeychain),
+    hasKeychain && chatGPT.authService().connect(),
+  ]);
   await sync.select(courses.map(({ remoteId }) => remoteId));
   await sync.idle();
   fillTimetable(host);

@@ -1,0 +1,39 @@
+import { expect, test } from 'vitest';
+import { type OpenWindow, openWindow } from '../open-window.ts';
+
+/** Answers before the page's own listener, which has nothing to save. */
+const failNextSaves = ({ page }: OpenWindow, times: number) =>
+  page.evaluate((times) => {
+    let failures = 0;
+    const stop = window.mivex.onBeforeClose(() => {
+      if (++failures === times) stop();
+      throw new Error('The disk is full.');
+    });
+  }, times);
+
+test('edits that could not be saved keep the window open until the student gives them up', async () => {
+  await using app = await openWindow({ student: 'new', locale: 'ko' });
+  await failNextSaves(app, 2);
+  const question = app.page.getByRole('dialog', { name: '마지막 편집 내용을 저장하지 못했어요.' });
+  const ended = app.close();
+  await question.waitFor();
+  await app.page.keyboard.press('Escape');
+  await question.waitFor({ state: 'detached' });
+  expect(await app.page.evaluate(() => window.mivex.getShortcuts())).toEqual({});
+
+  app.close();
+  await question.getByRole('button', { name: '저장하지 않고 닫기' }).click();
+  expect(await ended).toBe(0);
+});
+
+test('an update restarts the app only once the edits are saved', async () => {
+  await using app = await openWindow({ student: 'new', update: { version: '2.0.0', notes: '' } });
+  await app.page.evaluate(() => window.mivex.updates.check().then(() => window.mivex.updates.download()));
+  await failNextSaves(app, 1);
+  expect(await app.page.evaluate(() => window.mivex.updates.restart())).toBe(false);
+  expect(app.opened).toEqual([]);
+
+  await app.page.evaluate(() => void window.mivex.updates.restart().catch(() => {}));
+  await expect.poll(() => app.opened, { timeout: 20_000 }).toEqual(['Mivex 2.0.0']);
+  expect(await app.close()).toBe(0);
+});
