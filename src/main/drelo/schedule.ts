@@ -3,7 +3,7 @@ import type { DreloSync } from './sync.ts';
 
 const SYNC_EVERY_MS = 15 * 60_000;
 const ANNOUNCEMENTS_EVERY_MS = 2 * 60_000;
-const NOTICE_EVERY_MS = 500;
+const NOTICE_EVERY_MS = 600;
 
 /** Syncs now, on the clock and after sleep, for as long as the program runs. */
 export function keepInStep(
