@@ -1,3 +1,5 @@
+import type { Sent } from '#contracts/bridge';
+import type { DreloSnapshot } from '#contracts/drelo';
 import { text } from '#messages/text';
 import { mivexLocal } from './bridge.ts';
 import { announce } from './events.ts';
@@ -12,6 +14,15 @@ export const dreloStatus = new Resource(() => mivexLocal().drelo({ action: 'stat
 
 export const loadDreloStatus = () => dreloStatus.load({ force: true });
 export const cachedDreloStatus = () => dreloStatus.state().value ?? null;
+
+type Change = Exclude<Sent<'drelo:request'>, { action: 'categories' | 'set-category' | 'ask' }>;
+
+/** Asks the host for a change; its answer becomes the status that every screen shows. */
+export async function changeDrelo(change: Change): Promise<DreloSnapshot> {
+  const state = await mivexLocal().drelo(change);
+  dreloStatus.set(state);
+  return state;
+}
 
 /** The page's one listener for news of the LMS, started with the page. */
 export function followDrelo(): () => void {

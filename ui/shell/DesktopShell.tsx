@@ -10,6 +10,7 @@ import { useAssistantTarget } from './assistant-target.ts';
 import { CommandPalette } from './CommandPalette.tsx';
 import { useAppCommands, useFrameCommands } from './commands.ts';
 import styles from './DesktopShell.module.css';
+import { DreloControls } from './drelo/DreloControls.tsx';
 import { FileTabs } from './FileTabs.tsx';
 import { useNavigation } from './navigation.ts';
 import { type Place, shellTitle, usePlace } from './place.ts';
@@ -39,19 +40,21 @@ function useSidebar() {
 interface FrameProps {
   place: Place;
   sidebar: ReturnType<typeof useSidebar>;
+  onSiteShown(isShown: boolean): void;
   children: ReactNode;
 }
 
 export function DesktopShell({ children }: { children: ReactNode }) {
   const place = usePlace();
   const sidebar = useSidebar();
+  const [isSiteShown, setSiteShown] = useState(false);
   const Surround = place.path === '/onboarding' ? OnboardingFrame : Frame;
   return (
     <>
-      <Surround place={place} sidebar={sidebar}>
+      <Surround place={place} sidebar={sidebar} onSiteShown={setSiteShown}>
         {children}
       </Surround>
-      <UpdatePrompt visible />
+      <UpdatePrompt visible={!isSiteShown} />
     </>
   );
 }
@@ -61,7 +64,7 @@ function OnboardingFrame({ place, sidebar, children }: FrameProps) {
   return <div className="desktop-onboarding">{children}</div>;
 }
 
-function Frame({ place, sidebar, children }: FrameProps) {
+function Frame({ place, sidebar, onSiteShown, children }: FrameProps) {
   const navigation = useNavigation(place);
   const assistant = useAssistantTarget(place, navigation);
   const [dialog, setDialog] = useState<'commands' | 'shortcuts' | null>(null);
@@ -101,6 +104,7 @@ function Frame({ place, sidebar, children }: FrameProps) {
           {shellTitle(place)}
         </span>
         <FileTabs documentId={place.documentId} />
+        <DreloControls onSiteShown={onSiteShown} />
         {isAssistant && !sidebar.shown && (
           <Button variant="ghost" size="xs" onClick={assistant.startNewAssistantChat}>
             <SquarePen />

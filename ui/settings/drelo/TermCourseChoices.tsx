@@ -1,0 +1,52 @@
+import { Check } from 'lucide-react';
+import type { DreloCourse } from '#contracts/drelo';
+import { getLocale, text } from '#messages/text';
+import { Checkbox } from '../../kit/Field.tsx';
+import { DisclosureSummary } from '../../kit/Page.tsx';
+import styles from './TermCourseChoices.module.css';
+import { groupCoursesByTerm } from './term-groups.ts';
+
+const currentSemester = text('Current semester', '이번 학기');
+const noSemester = text('No semester', '학기 미지정');
+const synced = text('Synced', '동기화 완료');
+
+export interface CourseChoice {
+  courses: DreloCourse[];
+  /** The site's ids of the chosen courses. */
+  selected: number[];
+  onChange(selected: number[]): void;
+}
+
+const byTitle = (one: DreloCourse, other: DreloCourse) =>
+  one.title.localeCompare(other.title, getLocale(), { numeric: true });
+
+export function TermCourseChoices({
+  courses,
+  selected,
+  onChange,
+  showSynced,
+}: CourseChoice & { showSynced?: boolean }) {
+  const choose = (id: number, isChosen: boolean) =>
+    onChange(isChosen ? [...selected, id] : selected.filter((other) => other !== id));
+
+  return groupCoursesByTerm(courses).map(({ term, courses, current }, index) => (
+    <details key={term} open={current || index === 0}>
+      <DisclosureSummary className={styles.term}>
+        {current && `${currentSemester()} · `}
+        {term || noSemester()} · {courses.length}
+      </DisclosureSummary>
+      {courses.toSorted(byTitle).map(({ id, remoteId, title, lastSyncedAt, error }) => (
+        <Checkbox
+          key={id}
+          className={styles.course}
+          hint={error}
+          checked={selected.includes(remoteId)}
+          onChange={({ target }) => choose(remoteId, target.checked)}
+        >
+          {title}
+          {showSynced && lastSyncedAt && <Check size={14} role="img" aria-label={synced()} />}
+        </Checkbox>
+      ))}
+    </details>
+  ));
+}

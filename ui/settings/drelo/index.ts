@@ -1,0 +1,5 @@
+export { DreloConnectForm } from './DreloConnectForm.tsx';
+export { DreloConnectionSettings } from './DreloConnectionSettings.tsx';
+export { MacNotificationSettings } from './MacNotificationSettings.tsx';
+export { TermCourseChoices } from './TermCourseChoices.tsx';
+export { groupCoursesByTerm, selectedRemoteIds } from './term-groups.ts';

@@ -1,0 +1,21 @@
+import { expect, test } from 'vitest';
+import { describeSyncStatus } from './sync-status.ts';
+
+const course = { id: 'poetry', selected: true, lastSyncedAt: '2026-03-02T00:00:00Z', error: null };
+const failedFile = { courseId: 'poetry', available: true, error: 'Too large.' };
+
+test.each([
+  [{}, 'Synced'],
+  [{ connected: false, error: 'Refused.' }, 'Connect Drelo'],
+  [{ courses: [course, { ...course, id: 'left', selected: false, error: 'Removed.' }] }, 'Synced'],
+  [{ sources: [failedFile], calendarError: 'No model.' }, 'Sync incomplete'],
+  [{ sources: [{ ...failedFile, available: false }] }, 'Synced'],
+  [{ courses: [], sources: [failedFile], calendarError: 'No model.' }, 'Choose courses'],
+  [{ calendarError: 'No model.' }, 'Calendar needs attention'],
+  [{ courses: [course, { ...course, lastSyncedAt: null }] }, 'Not synced yet'],
+])('with %j the toolbar says "%s"', (state, label) => {
+  const inStep = { connected: true, courses: [course], sources: [] };
+  expect(describeSyncStatus({ ...inStep, ...state } as Parameters<typeof describeSyncStatus>[0]).label).toBe(
+    label,
+  );
+});
