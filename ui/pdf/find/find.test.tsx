@@ -24,12 +24,12 @@ test.each([
   );
 });
 
-  const Find = ({ doc, jumpRef }: { doc: PdfDocument; jumpRef: { current: PdfJump } }) => (
-    <>
-      <button type="button">Lecture</button>
-      {usePdfFind(doc, jumpRef).bar}
-    </>
-  );
+const Find = ({ doc, jumpRef }: { doc: PdfDocument; jumpRef: { current: PdfJump } }) => (
+  <>
+    <button type="button">Lecture</button>
+    {usePdfFind(doc, jumpRef).bar}
+  </>
+);
 
 test('the bar steps through the matches in both directions, and keeps its query when closed', async () => {
   const doc = await openPdfDocument(await textPdf({ lines: ['wave'] }, {}, { lines: ['Wave', 'a wave'] }));

@@ -8,39 +8,47 @@ import { loadPageBitmap, loadPageText, openPdfDocument, type PdfDocument } from 
 import { PdfTextSelectionLayer, type SelectionAction } from './index.ts';
 
 /** The layers of the given pages at half their size, and a button like the dock's. */
-  function Pages({ doc, pages, made }: { doc: PdfDocument; pages: number[]; made: { highlights: PdfHighlight[] } }) {
-    const [highlights, setHighlights] = useState(made.highlights);
-    const [action, setAction] = useState<SelectionAction | null>(null);
-    made.highlights = highlights;
-    const size = doc.viewport(1);
-    return (
-      <>
-        {pages.map((page) => (
-          <div key={page} style={{ position: 'relative', width: size.width / 2, height: size.height / 2 }}>
-            <PdfTextSelectionLayer
-              {...{ doc, page, size, highlights }}
-              active
-              findMatch={null}
-              onAdd={(highlight) => setHighlights([...highlights, highlight])}
-              onRemove={(id) => setHighlights(highlights.filter((highlight) => highlight.id !== id))}
-              onDeselect={() => {}}
-              onSelectionAction={(_, reported) => setAction(reported)}
-            />
-          </div>
-        ))}
-        {action && (
-          <button
-            type="button"
-            data-mivex-selection-action
-            onMouseDown={(event) => event.preventDefault()}
-            onClick={action.apply}
-          >
-            {action.existingId ? 'Remove highlight' : 'Highlight'}
-          </button>
-        )}
-      </>
-    );
-  }
+function Pages({
+  doc,
+  pages,
+  made,
+}: {
+  doc: PdfDocument;
+  pages: number[];
+  made: { highlights: PdfHighlight[] };
+}) {
+  const [highlights, setHighlights] = useState(made.highlights);
+  const [action, setAction] = useState<SelectionAction | null>(null);
+  made.highlights = highlights;
+  const size = doc.viewport(1);
+  return (
+    <>
+      {pages.map((page) => (
+        <div key={page} style={{ position: 'relative', width: size.width / 2, height: size.height / 2 }}>
+          <PdfTextSelectionLayer
+            {...{ doc, page, size, highlights }}
+            active
+            findMatch={null}
+            onAdd={(highlight) => setHighlights([...highlights, highlight])}
+            onRemove={(id) => setHighlights(highlights.filter((highlight) => highlight.id !== id))}
+            onDeselect={() => {}}
+            onSelectionAction={(_, reported) => setAction(reported)}
+          />
+        </div>
+      ))}
+      {action && (
+        <button
+          type="button"
+          data-mivex-selection-action
+          onMouseDown={(event) => event.preventDefault()}
+          onClick={action.apply}
+        >
+          {action.existingId ? 'Remove highlight' : 'Highlight'}
+        </button>
+      )}
+    </>
+  );
+}
 
 async function select(bytes: Promise<Uint8Array>, pages = [1], stored: PdfHighlight[] = []) {
   const doc = await openPdfDocument(await bytes);

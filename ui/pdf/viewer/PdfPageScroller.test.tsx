@@ -19,30 +19,33 @@ const pagesWith = (selector: string) =>
 const frame = () => new Promise(requestAnimationFrame);
 
 interface ReaderProps {
-  doc: PdfDocument; resumePage: number; jumpRef: RefObject<PdfJump | null>;
+  doc: PdfDocument;
+  resumePage: number;
+  jumpRef: RefObject<PdfJump | null>;
   seen: { current: number; followed: number[]; scrolling: boolean[] };
-  width: number; hidden: boolean;
+  width: number;
+  hidden: boolean;
 }
 
-  function Reader({ doc, resumePage, jumpRef, seen, ...view }: ReaderProps) {
-    const { zoom, zoomIn, onWheelZoom } = usePdfZoom('lecture');
-    return (
-      <div data-testid="view" hidden={view.hidden} style={{ width: view.width, height: 400 }}>
-        <PdfPageScroller
-          {...{ doc, zoom, resumePage, jumpRef, onWheelZoom }}
-          documentId="lecture"
-          touchDraws={false}
-          renderLayers={() => <i />}
-          onCurrentPageChange={(page) => Object.assign(seen, { current: page })}
-          onStudyPageChange={(page) => seen.followed.push(page)}
-          onScrollStateChange={(scrolling) => seen.scrolling.push(scrolling)}
-        />
-        <button type="button" onClick={zoomIn}>
-          Zoom in
-        </button>
-      </div>
-    );
-  }
+function Reader({ doc, resumePage, jumpRef, seen, ...view }: ReaderProps) {
+  const { zoom, zoomIn, onWheelZoom } = usePdfZoom('lecture');
+  return (
+    <div data-testid="view" hidden={view.hidden} style={{ width: view.width, height: 400 }}>
+      <PdfPageScroller
+        {...{ doc, zoom, resumePage, jumpRef, onWheelZoom }}
+        documentId="lecture"
+        touchDraws={false}
+        renderLayers={() => <i />}
+        onCurrentPageChange={(page) => Object.assign(seen, { current: page })}
+        onStudyPageChange={(page) => seen.followed.push(page)}
+        onScrollStateChange={(scrolling) => seen.scrolling.push(scrolling)}
+      />
+      <button type="button" onClick={zoomIn}>
+        Zoom in
+      </button>
+    </div>
+  );
+}
 
 /** Slides are 180 pixels high at the default width, so two fit the view. */
 async function read({ bytes = lecturePdf({ pages: 40 }), resumePage = 1, width = 336, hidden = false } = {}) {

@@ -34,8 +34,8 @@ export class PageList {
   readonly #sizes = new ResizeObserver(() => this.measure());
   readonly #followed;
   readonly #glider;
+  readonly #memory;
   #onFollowEnd?: () => void;
-  #detachMemory?: () => void;
   #currentPage?: number;
   #scrollingTimer?: number;
   /** The place being read, and the page width at which it was taken. */
@@ -48,6 +48,7 @@ export class PageList {
     const { area } = column;
     this.column = column;
     this.#options = options;
+    this.#memory = attachScrollMemory(area, options.documentId);
     this.#followed = createPageFollowAnimator(options.onFollowedPage);
     this.#glider = createSmoothScroller({
       readTop: () => area.scrollTop,
@@ -67,7 +68,7 @@ export class PageList {
     this.#sizes.disconnect();
     this.#followed.cancel();
     this.#endFollow();
-    this.#detachMemory?.();
+    this.#memory.detach();
     if (this.#pinch) cancelAnimationFrame(this.#pinch.frame);
     if (this.#scrollingTimer !== undefined) this.#stopScrolling();
   }
@@ -114,11 +115,11 @@ export class PageList {
   #resume(): void {
     const { area, pageCount } = this.column;
     const page = clampPage(this.#options.resumePage, pageCount);
-    const showPage = () => area.scrollTo({ top: this.column.box(page).offsetTop - COLUMN_PADDING });
-    showPage();
-    this.#detachMemory = attachScrollMemory(area, this.#options.documentId);
+    this.#memory.restore();
     // The remembered pixels lead to another page once the window has another width.
-    if (page > 1 && this.column.leadingPages().current !== page) showPage();
+    if (page > 1 && this.column.leadingPages().current !== page) {
+      area.scrollTo({ top: this.column.box(page).offsetTop - COLUMN_PADDING });
+    }
   }
 
   #endFollow(): void {

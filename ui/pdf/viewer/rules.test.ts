@@ -61,7 +61,7 @@ test('a panel is scrolled back once it is ready, at most to its end, and only on
   panel.style.cssText = 'height: 100px; overflow: auto';
   panel.innerHTML = '<div style="height: 1000px"></div>';
   Object.assign(panel.dataset, { scrollMemory: 'notes', scrollReady: 'false' });
-  const detach = attachScrollMemory(document.body, 'lecture');
+  const { detach } = attachScrollMemory(document.body, 'lecture');
   expect(panel.scrollTop).toBe(0);
 
   panel.dataset.scrollReady = 'true';

@@ -13,7 +13,7 @@ const isShown = (element: HTMLElement) => element.clientHeight > 0 && !element.c
  * Remembers how far every element with `data-scroll-memory="<name>"` in `root` is scrolled, and scrolls it
  * there when it comes back. `data-scroll-ready="false"` holds that off until its content has arrived.
  */
-export function attachScrollMemory(root: HTMLElement, documentId: string | undefined): () => void {
+export function attachScrollMemory(root: HTMLElement, documentId: string | undefined) {
   const restoredAs = new WeakMap<HTMLElement, string>();
   const unsaved = new Map<string, z.infer<typeof ScrollPositionSchema>>();
   let timer: number | undefined;
@@ -53,18 +53,19 @@ export function attachScrollMemory(root: HTMLElement, documentId: string | undef
   sizes.observe(root);
   root.addEventListener('scroll', note, true);
   addEventListener('pagehide', save);
-  return () => {
+  function detach() {
     changes.disconnect();
     sizes.disconnect();
     root.removeEventListener('scroll', note, true);
     removeEventListener('pagehide', save);
     save();
-  };
+  }
+  return { restore, detach };
 }
 
 export function useScrollMemory(root: RefObject<HTMLElement | null>, documentId: string | undefined): void {
   useLayoutEffect(
-    () => (root.current ? attachScrollMemory(root.current, documentId) : undefined),
+    () => (root.current ? attachScrollMemory(root.current, documentId).detach : undefined),
     [root, documentId],
   );
 }
