@@ -19,7 +19,7 @@ const StudyWorkspace = lazyRouteComponent(async () => ({
   default: (_: { documentId: string; userId: string }) => <Unavailable />,
 }));
 const OnboardingPage = lazyRouteComponent(async () => ({ default: Unavailable }));
-const SettingsPage = lazyRouteComponent(async () => ({ default: Unavailable }));
+const SettingsPage = lazyRouteComponent(() => import('./settings/index.ts'), 'SettingsPage');
 const CoursesPage = lazyRouteComponent(() => import('./courses/index.ts'), 'CoursesPage');
 const TimetablePage = lazyRouteComponent(() => import('./courses/index.ts'), 'TimetablePage');
 const MyExamsPage = lazyRouteComponent(() => import('./exams/index.ts'), 'MyExamsPage');

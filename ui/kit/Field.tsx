@@ -85,9 +85,9 @@ export function SearchField(props: SearchFieldProps) {
 
 export function Select({ className, ...props }: ComponentProps<'select'>) {
   return (
-    <span className={classes(styles.select, className)}>
-      <select className={styles.field} {...props} />
-      <ChevronDown size={14} />
+    <span data-mivex-native-select className={classes(styles.select, className)}>
+      <select data-mivex-field className={styles.field} {...props} />
+      <ChevronDown data-mivex-select-indicator size={14} />
     </span>
   );
 }

@@ -61,12 +61,15 @@ export function SectionTitle({ action, children }: { action?: ReactNode; childre
 
 interface SettingsSectionProps extends ComponentProps<'section'> {
   title: string;
+  /** Goes to the heading, which labels the section. */
+  id?: string;
   /** One control, which stays on the title's line. */
   single?: boolean;
 }
 
-export function SettingsSection({ title, single, className, children, ...props }: SettingsSectionProps) {
-  const id = useId();
+export function SettingsSection(settings: SettingsSectionProps) {
+  const ownId = useId();
+  const { title, id = ownId, single, className, children, ...props } = settings;
   return (
     <section
       aria-labelledby={id}

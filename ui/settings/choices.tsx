@@ -1,0 +1,61 @@
+import { appearanceSettingSchema } from '#contracts/settings';
+import { getLocale, type Locale, text } from '#messages/text';
+import { normalizeLocale, setLocale } from '../data/locale.ts';
+import { chooseAppearance, useAppearance } from '../data/theme.ts';
+import { Select } from '../kit/Field.tsx';
+import { toast } from '../kit/toast.tsx';
+import styles from './settings.module.css';
+
+export const appearanceLabel = text('Appearance', '화면 모드');
+export const languageLabel = text('Language', '언어');
+const appearanceNames = {
+  system: text('System', '시스템 설정'),
+  light: text('Light', '라이트'),
+  dark: text('Dark', '다크'),
+};
+const appearanceNotSaved = text('Could not save appearance.', '화면 모드를 저장하지 못했어요.');
+const languageNotChanged = text('Could not change language.', '언어를 변경하지 못했어요.');
+
+export function AppearanceSetting() {
+  const choose = (value: string) =>
+    chooseAppearance(appearanceSettingSchema.parse(value)).catch(() => toast.error(appearanceNotSaved()));
+  return (
+    <Select
+      aria-label={appearanceLabel()}
+      className={styles.choice}
+      value={useAppearance()}
+      onChange={(event) => choose(event.target.value)}
+    >
+      {Object.entries(appearanceNames).map(([appearance, name]) => (
+        <option key={appearance} value={appearance}>
+          {name()}
+        </option>
+      ))}
+    </Select>
+  );
+}
+
+interface LanguageSelectProps {
+  value: Locale;
+  onChange(locale: Locale): void;
+  className?: string;
+}
+
+/** Each language is named in itself, so that it is found from the other. */
+export function LanguageSelect({ onChange, ...props }: LanguageSelectProps) {
+  return (
+    <Select
+      aria-label={languageLabel()}
+      onChange={(event) => onChange(normalizeLocale(event.target.value))}
+      {...props}
+    >
+      <option value="en">English</option>
+      <option value="ko">한국어</option>
+    </Select>
+  );
+}
+
+export function LanguageSetting() {
+  const choose = (locale: Locale) => setLocale(locale).catch(() => toast.error(languageNotChanged()));
+  return <LanguageSelect className={styles.choice} value={getLocale()} onChange={choose} />;
+}
