@@ -1,4 +1,4 @@
-import { PDFDocument } from '@cantoo/pdf-lib';
+import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { type Pdf, savePdf } from './drawing.ts';
 import { textDocument, textPdf } from './lectures.ts';
 
@@ -35,6 +35,19 @@ export async function damagedTablePdf() {
 /** As a careless web server sends it. Page 1 says "Junk first". */
 export async function junkBeforeHeaderPdf() {
   return asBytes(`<!-- download -->\n${asText(await textPdf(...twoPages('Junk first')))}`);
+}
+
+/** Readers forgive it: a wrong number of pages, a damaged annotation on page 2, and no list of them on page 1. */
+export async function sloppyPdf() {
+  const document = await textDocument(twoPages('Sloppy lists'));
+  const { context } = document;
+  document.getPage(0).node.set(PDFName.of('Annots'), context.obj({}));
+  document.getPage(1).node.addAnnot(context.register(context.obj({ Subtype: 'Link', Rect: 'Lost' })));
+  return asBytes(
+    asText(await savePdf(document))
+      .replace('/Lost', '[1 ) ')
+      .replace('/Count 2', '/Count 3'),
+  );
 }
 
 /** Begins like a PDF, but no reader can open it. */

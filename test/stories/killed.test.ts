@@ -6,7 +6,7 @@ import { dirname, join } from 'node:path';
 import { setTimeout } from 'node:timers/promises';
 import { expect, test } from 'vitest';
 import type { TextBox } from '#core/schemas/annotations';
-import { lecturePdf } from '../pdfs/index.ts';
+import { textPdf } from '../pdfs/index.ts';
 import { lookAt } from '../pdfs/other-reader.ts';
 import { openStore } from '../pdfs/store.ts';
 
@@ -69,7 +69,7 @@ test.concurrent.each([1, 2, 3, 4])(
     const userData = mkdtempSync(join(tmpdir(), 'killed-'));
     try {
       const store = openStore(userData);
-      const id = store.addDocument(await lecturePdf(), 3);
+      const id = store.addDocument(await textPdf({}, {}, {}), 3);
       await store.close();
       for (let kill = 0, firstStep = 0; kill < 25; kill++) {
         const lastStep = await workAndKill(userData, id, firstStep);

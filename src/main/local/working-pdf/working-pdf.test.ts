@@ -104,6 +104,7 @@ describe('saving', () => {
     ['AES with 128 bits', () => made.ownerPasswordPdf('AES-128'), { isProtected: true }],
     ['RC4 with 128 bits', () => made.ownerPasswordPdf('RC4-128'), { isProtected: true }],
     ['RC4 with 40 bits', () => made.ownerPasswordPdf('RC4-40'), { isProtected: true }],
+    ['sloppy lists', made.sloppyPdf, {}],
     ['a damaged table', made.damagedTablePdf, {}],
     ['junk before the header', made.junkBeforeHeaderPdf, {}],
   ])('marks are drawn in their place in a PDF with %s', async (_, make, expected) => {

@@ -94,7 +94,6 @@ export class PdfFile {
   }
 
   pages() {
-    const top = asDict(this.get(this.newest.trailer, 'Root')).get('Pages');
     const pages: Page[] = [];
     const seen = new Set<number>();
     const visit = (ref?: Value) => {
@@ -102,10 +101,9 @@ export class PdfFile {
       seen.add(ref.number);
       const dict = asDict(this.resolve(ref));
       if (dict.has('Kids')) asArray(this.get(dict, 'Kids')).forEach(visit);
-      else pages.push({ ref, dict });
+      else if (dict.get('Type') !== 'Pages') pages.push({ ref, dict });
     };
-    visit(top);
-    if (this.get(asDict(this.resolve(top)), 'Count') !== pages.length) unusual('wrong number of pages');
+    visit(asDict(this.get(this.newest.trailer, 'Root')).get('Pages'));
     return pages;
   }
 

@@ -4,7 +4,7 @@ import { deflateSync } from 'node:zlib';
 import type { AnnotationAppearance } from '#contracts/pdf';
 import type { Page, PdfFile } from '../format/pdf-file.ts';
 import type { Update } from '../format/update.ts';
-import { asArray, asDict, decimal, dict, flateStream, PdfString, Ref, type Value } from '../format/values.ts';
+import { asDict, decimal, dict, flateStream, PdfString, Ref, type Value } from '../format/values.ts';
 import { embedPicture, type Picture } from './picture.ts';
 
 export interface Stamp extends Omit<AnnotationAppearance, 'png'> {
@@ -33,12 +33,19 @@ export function embedStamp({ id, text, rect, matrix, picture }: Stamp, add: (obj
 }
 
 function owned(file: PdfFile, entry: Value) {
-  const annotation = file.resolve(entry);
-  const name = annotation instanceof Map && file.get(annotation, 'NM');
-  return name instanceof PdfString && name.text.startsWith(ownPrefix);
+  try {
+    const annotation = file.resolve(entry);
+    const name = annotation instanceof Map && file.get(annotation, 'NM');
+    return name instanceof PdfString && name.text.startsWith(ownPrefix);
+  } catch {
+    return false; // another program's damaged annotation must not keep the lecture from opening
+  }
 }
 
-const annotationsOf = (file: PdfFile, page: Page) => asArray(file.get(page.dict, 'Annots') ?? []);
+function annotationsOf(file: PdfFile, page: Page) {
+  const annotations = file.get(page.dict, 'Annots');
+  return Array.isArray(annotations) ? annotations : [];
+}
 
 export const withAnnotations = (page: Page, annotations: Value[]) =>
   new Map(page.dict).set('Annots', annotations);

@@ -14,9 +14,9 @@ export interface Call {
 
 export type Answer = { id: number; result: unknown } | { id: number; error: string };
 
-/** The thread that reads and builds PDFs. It starts with the first task, and again after a crash. */
+/** The thread that reads and builds PDFs. It starts at once, so that the first lecture needn't wait, and again after a crash. */
 export class PdfWorker {
-  #thread?: Worker;
+  #thread?: Worker = this.#start();
   #lastId = 0;
   readonly #waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
 
@@ -49,6 +49,7 @@ export class PdfWorker {
       for (const { reject } of this.#waiting.values()) reject(new Error('This PDF could not be processed.'));
       this.#waiting.clear();
     });
+    thread.unref();
     return thread;
   }
 }
