@@ -18,7 +18,7 @@ const LibraryPage = lazyRouteComponent(async () => ({ default: Unavailable }));
 const StudyWorkspace = lazyRouteComponent(async () => ({
   default: (_: { documentId: string; userId: string }) => <Unavailable />,
 }));
-const OnboardingPage = lazyRouteComponent(async () => ({ default: Unavailable }));
+const OnboardingPage = lazyRouteComponent(() => import('./onboarding/index.ts'), 'OnboardingPage');
 const SettingsPage = lazyRouteComponent(() => import('./settings/index.ts'), 'SettingsPage');
 const CoursesPage = lazyRouteComponent(() => import('./courses/index.ts'), 'CoursesPage');
 const TimetablePage = lazyRouteComponent(() => import('./courses/index.ts'), 'TimetablePage');

@@ -55,7 +55,7 @@ export function LanguageSelect({ onChange, ...props }: LanguageSelectProps) {
   );
 }
 
-export function LanguageSetting() {
+export function LanguageSetting({ className = styles.choice }) {
   const choose = (locale: Locale) => setLocale(locale).catch(() => toast.error(languageNotChanged()));
-  return <LanguageSelect className={styles.choice} value={getLocale()} onChange={choose} />;
+  return <LanguageSelect className={className} value={getLocale()} onChange={choose} />;
 }

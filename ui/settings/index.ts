@@ -1,4 +1,5 @@
 export { ChatGptSettings, type ChatGptStatus } from './ChatGptSettings.tsx';
-export { LanguageSelect } from './choices.tsx';
+export { LanguageSetting } from './choices.tsx';
+export { DreloConnectForm, groupCoursesByTerm, selectedRemoteIds, TermCourseChoices } from './drelo/index.ts';
 export { SettingsPage } from './SettingsPage.tsx';
 export { ShortcutList } from './ShortcutList.tsx';

@@ -9,6 +9,7 @@ import { Checkbox } from '../../kit/Field.tsx';
 import { Notice, ScreenReaderText } from '../../kit/Notice.tsx';
 import { DisclosureSummary } from '../../kit/Page.tsx';
 import { Spinner, Waiting } from '../../kit/Waiting.tsx';
+import { useFocusReturn } from '../focus-return.ts';
 import { DreloConnectForm } from './DreloConnectForm.tsx';
 import styles from './DreloConnectionSettings.module.css';
 import { type CourseChoice, TermCourseChoices } from './TermCourseChoices.tsx';
@@ -77,6 +78,7 @@ function Connection({ state, loadError }: { state: DreloSnapshot; loadError: str
   const { busy, error: actionError, setError, run } = useOperation();
   const [pending, setPending] = useState<number[] | null>(null);
   const [isEditing, setEditing] = useState(false);
+  const returnFocus = useFocusReturn(busy);
   const selection = pending ?? selectedRemoteIds(state.courses);
   const error = actionError || loadError || (state.needsReconnect ? keyRefused() : state.error);
 
@@ -108,7 +110,7 @@ function Connection({ state, loadError }: { state: DreloSnapshot; loadError: str
       {(isEditing || !state.connected) && <DreloConnectForm siteUrl={state.siteUrl} onConnect={connect} />}
       {!state.connected && state.tokenStorage && <div>{disconnectButton}</div>}
       {state.connected && (
-        <fieldset disabled={busy}>
+        <fieldset disabled={busy} onFocus={returnFocus}>
           <SyncCourseList courses={state.courses} selected={selection} onChange={setPending} />
           <div className={styles.buttons}>
             <Button
@@ -120,7 +122,7 @@ function Connection({ state, loadError }: { state: DreloSnapshot; loadError: str
             </Button>
             <Button
               variant="outline"
-              disabled={state.syncing}
+              aria-disabled={state.syncing}
               onClick={() => run(() => changeDrelo({ action: 'sync', force: true }))}
             >
               {state.syncing ? <Spinner /> : <RefreshCw />}

@@ -7,6 +7,7 @@ import { Button } from '../../kit/Button.tsx';
 import { Checkbox } from '../../kit/Field.tsx';
 import { Notice } from '../../kit/Notice.tsx';
 import { SettingsSection } from '../../kit/Page.tsx';
+import { useFocusReturn } from '../focus-return.ts';
 import styles from './MacNotificationSettings.module.css';
 
 const title = text('Mac notifications', 'Mac 알림');
@@ -34,6 +35,7 @@ const NOTIFICATION_KINDS = [
 export function MacNotificationSettings() {
   const { value: status, error: loadError } = useResource(notificationStatus);
   const { busy, error, run } = useOperation();
+  const returnFocus = useFocusReturn(busy);
   const permission = status?.permission;
 
   // The permission is changed in another program: it shows when the student comes back.
@@ -49,7 +51,7 @@ export function MacNotificationSettings() {
     </Button>
   );
   return (
-    <SettingsSection id="mac-notification-settings" title={title()}>
+    <SettingsSection id="mac-notification-settings" title={title()} onFocus={returnFocus}>
       <div className={styles.options}>
         {NOTIFICATION_KINDS.map(([option, label]) => (
           <Checkbox

@@ -36,7 +36,7 @@ export function SyncStatusButton() {
       data-sync-status={kind}
       aria-label={`${label}. ${detail}`}
       title={error || detail}
-      disabled={kind === 'syncing'}
+      aria-disabled={kind === 'syncing'} // keeps the focus, which a pass in the background would take
       onClick={act}
     >
       {icons[kind] ?? <RefreshCw />}

@@ -1,0 +1,32 @@
+import { expect, test } from 'vitest';
+import { openWindow } from '../open-window.ts';
+
+test('the student changes their courses, loses the connection and gets it back', async () => {
+  await using app = await openWindow();
+  const { page, outside } = app;
+  const toolbar = (kind: string) => page.locator(`[data-sync-status=${kind}]`);
+  const section = page.getByRole('region', { name: 'Drelo / Canvas' });
+
+  await toolbar('synced').waitFor();
+  outside.answerNext('/courses?', () => new Response(null, { status: 401 }));
+  await toolbar('synced').click();
+  await toolbar('disconnected').click();
+  await section.getByText('Drelo did not accept the saved key.').waitFor();
+  await section.getByLabel('API token').fill('a-new-token-of-garam');
+  await page.keyboard.press('Enter');
+
+  await section.getByText('Courses to sync · 5 selected').click();
+  await section.getByRole('checkbox', { name: 'Quantum Physics I' }).uncheck();
+  await section.getByRole('button', { name: 'Save courses' }).click();
+  await page.locator('#desktop-sidebar').getByText('Archived').waitFor();
+
+  await app.restart();
+  await toolbar('synced').waitFor();
+  expect(outside.requests.at(-1)?.headers.get('authorization')).toBe('Bearer a-new-token-of-garam');
+  await app.goto('/settings');
+  await section.getByText('Courses to sync · 4 selected').waitFor();
+  await section.getByRole('button', { name: 'Disconnect' }).click();
+  await toolbar('disconnected').waitFor();
+  await section.getByText('Your courses, ready to study').waitFor();
+  expect(app.problems).toEqual([]);
+});
