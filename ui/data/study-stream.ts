@@ -1,0 +1,47 @@
+/** A failure in the host's own words, unlike a stream that broke off. */
+export class NotesStreamError extends Error {}
+
+async function* linesOf(body: ReadableStream<Uint8Array>) {
+  const reader = body.getReader();
+  const decoder = new TextDecoder();
+  let unfinished = '';
+  try {
+    for (let chunk = await reader.read(); !chunk.done; chunk = await reader.read()) {
+      const lines = (unfinished + decoder.decode(chunk.value, { stream: true })).split('\n');
+      unfinished = lines.pop() ?? '';
+      yield* lines;
+    }
+    yield unfinished + decoder.decode();
+  } finally {
+    await reader.cancel().catch(() => {}); // a stream that has failed refuses, and is over anyway
+    reader.releaseLock();
+  }
+}
+
+type StudyStreamEvent =
+  | { type: 'delta'; text: string }
+  | { type: 'done'; content: string }
+  | { type: 'error'; error: string };
+
+/** Hands on a study route's text as it is written, and answers the final content. */
+export async function readNdjsonStream(
+  response: Response,
+  fallback: string,
+  onDelta: (text: string) => void,
+): Promise<string> {
+  if (!response.ok) {
+    const refusal = await response.json().catch(() => null);
+    throw new NotesStreamError(typeof refusal?.error === 'string' ? refusal.error : fallback);
+  }
+  if (!response.body) throw new Error(fallback);
+  let content: string | undefined;
+  for await (const line of linesOf(response.body)) {
+    if (!line.trim()) continue;
+    const event: StudyStreamEvent = JSON.parse(line);
+    if (event.type === 'delta') onDelta(event.text);
+    if (event.type === 'done') content = event.content;
+    if (event.type === 'error') throw new NotesStreamError(event.error);
+  }
+  if (content === undefined) throw new Error(fallback);
+  return content;
+}

@@ -1,0 +1,79 @@
+import { memo } from 'react';
+import type { PdfFindMatch } from '../find/index.ts';
+import type { ScreenshotCapture } from '../images/index.ts';
+import { highlightShape, highlights, marksOn, type PageChange } from '../marks/index.ts';
+import { PdfTextSelectionLayer, type SelectionAction } from '../selection/index.ts';
+import type { DrawnPage } from '../viewer/index.ts';
+import { InkLayer } from './InkLayer.tsx';
+import styles from './layers.module.css';
+import type { LiveInk } from './live-ink.ts';
+import type { OpenDocument } from './open-document.ts';
+import { ScreenshotRegionLayer } from './ScreenshotRegionLayer.tsx';
+import { ShapePath } from './ShapePath.tsx';
+import { TextBoxEditor } from './TextBoxEditor.tsx';
+import { useEditor } from './use-editor.ts';
+
+interface PageLayersProps extends DrawnPage {
+  open: OpenDocument;
+  liveInk: LiveInk;
+  findMatch: PdfFindMatch | null;
+  onSelectionAction(page: number, action: SelectionAction | null): void;
+  /** Given while a region can be captured. */
+  onCapture: ((capture: ScreenshotCapture) => void) | undefined;
+}
+
+/** Everything that lies on a page, from the bottom to the top. */
+export const PageLayers = memo(function PageLayers(props: PageLayersProps) {
+  const { open, liveInk, page, size, scale, findMatch, onSelectionAction, onCapture } = props;
+  const { doc, editor } = open;
+  const marks = useEditor(editor, (state) => marksOn(state.annotations, page));
+  const tool = useEditor(editor, (state) => state.tool);
+  const selectedId = useEditor(editor, ({ selection }) => (selection?.page === page ? selection.id : undefined));
+  const selectedState = useEditor(editor, (state) => (state.isEditing ? 'editing' : 'selected'));
+
+  // The dock's button can be reached by keyboard too, without a press that would begin the step.
+  function changeHighlights(change: PageChange) {
+    editor.beginStep();
+    editor.changePage(page, change);
+  }
+
+  return (
+    <>
+      {marks.highlights.length > 0 && (
+        <svg
+          className={styles.highlights}
+          viewBox={`0 0 ${size.width} ${size.height}`}
+          preserveAspectRatio="none"
+          aria-hidden="true"
+        >
+          {marks.highlights.map((mark) => (
+            <ShapePath key={mark.id} id={mark.id} shape={highlightShape(mark)} />
+          ))}
+        </svg>
+      )}
+      <PdfTextSelectionLayer
+        {...{ doc, page, size, findMatch, onSelectionAction }}
+        active={tool === 'select'}
+        highlights={marks.highlights}
+        onAdd={(mark) => changeHighlights(highlights.add(mark))}
+        onRemove={(id) => changeHighlights(highlights.remove(id))}
+        onDeselect={() => editor.deselect()}
+      />
+      <InkLayer {...{ editor, liveInk, page, size, tool, selectedId }} strokes={marks.strokes} />
+      {marks.texts.length > 0 && (
+        <div className={styles.texts} data-tool={tool}>
+          <div style={{ width: size.width, height: size.height, scale, '--scale': scale }}>
+            {marks.texts.map((box) => (
+              <TextBoxEditor
+                key={box.id}
+                {...{ editor, page, size, scale, box }}
+                state={box.id === selectedId ? selectedState : 'idle'}
+              />
+            ))}
+          </div>
+        </div>
+      )}
+      {onCapture && <ScreenshotRegionLayer {...{ doc, page, size, marks, onCapture }} />}
+    </>
+  );
+});

@@ -1,0 +1,251 @@
+import type { DocumentAnnotations } from '#core/schemas/annotations';
+import {
+  clamp,
+  isBlank,
+  type MarkStyle,
+  marksOn,
+  type PageChange,
+  type Point,
+  SELECTABLE_KINDS,
+  type Size,
+  sameMarks,
+  textBoxWidth,
+  texts,
+} from '../marks/index.ts';
+import { AnnotationHistory } from './history.ts';
+import { DEFAULT_INK } from './ink-palette.ts';
+
+export type ToolName = 'select' | 'text' | 'pen' | 'eraser';
+
+export interface AnnotationSelection {
+  page: number;
+  kind: keyof typeof SELECTABLE_KINDS;
+  id: string;
+}
+
+export interface EditorState {
+  annotations: DocumentAnnotations;
+  tool: ToolName;
+  color: string;
+  strokeSize: number;
+  textSize: number;
+  selection: AnnotationSelection | null;
+  /** The selection is a text box, open for typing. */
+  isEditing: boolean;
+  canUndo: boolean;
+  canRedo: boolean;
+}
+
+/** The field of the text box that is open for typing. */
+export type TextField = Pick<HTMLTextAreaElement, 'value' | 'focus' | 'blur'>;
+
+const SIZE_OF = { stroke: 'strokeSize', text: 'textSize' } as const;
+
+const removeBlankBoxes = texts.removeWhere(isBlank);
+
+function withoutBlankBoxes(annotations: DocumentAnnotations): DocumentAnnotations {
+  const untidy = [...annotations].filter(([, marks]) => marks.texts.some(isBlank));
+  if (untidy.length === 0) return annotations;
+  return new Map([...annotations, ...untidy.map(([page, marks]) => [page, removeBlankBoxes(marks)] as const)]);
+}
+
+/** The marks of an open document, and what the student is doing with them. */
+export class AnnotationEditor {
+  #state: EditorState;
+  #history = new AnnotationHistory();
+  #listeners = new Set<() => void>();
+  #field: TextField | undefined;
+  #endGesture: (() => void) | undefined;
+
+  constructor(annotations: DocumentAnnotations) {
+    this.#state = {
+      annotations,
+      tool: 'select',
+      color: DEFAULT_INK,
+      strokeSize: 4,
+      textSize: 24,
+      selection: null,
+      isEditing: false,
+      canUndo: false,
+      canRedo: false,
+    };
+  }
+
+  get state(): EditorState {
+    return this.#state;
+  }
+
+  /** What is saved and remembered for undo: a text box counts only once something is written in it. */
+  get content(): DocumentAnnotations {
+    return withoutBlankBoxes(this.#state.annotations);
+  }
+
+  subscribe = (listener: () => void): (() => void) => {
+    this.#listeners.add(listener);
+    return () => this.#listeners.delete(listener);
+  };
+
+  #set(changes: Partial<EditorState>): void {
+    const { canUndo, canRedo } = this.#history;
+    this.#state = { ...this.#state, ...changes, canUndo, canRedo };
+    for (const listener of this.#listeners) listener();
+  }
+
+  /** The changes from here to the next call are undone together. */
+  beginStep(): void {
+    if (this.hasGesture) return;
+    this.storeText();
+    this.#history.beginStep(this.content);
+  }
+
+  #changed(page: number, change: PageChange): DocumentAnnotations | undefined {
+    const { annotations } = this.#state;
+    const before = marksOn(annotations, page);
+    const after = change(before);
+    return sameMarks(before, after) ? undefined : new Map(annotations).set(page, after);
+  }
+
+  changePage(page: number, change: PageChange): void {
+    const annotations = this.#changed(page, change);
+    if (!annotations) return;
+    this.#history.record(withoutBlankBoxes(annotations));
+    this.#set({ annotations });
+  }
+
+  /** A change that makes no step of its own. */
+  amendPage(page: number, change: PageChange): void {
+    const annotations = this.#changed(page, change);
+    if (annotations) this.#set({ annotations });
+  }
+
+  undo(): void {
+    this.settle();
+    if (this.#history.canUndo) this.#set({ annotations: this.#history.undo(this.content), selection: null });
+  }
+
+  redo(): void {
+    this.settle();
+    if (this.#history.canRedo) this.#set({ annotations: this.#history.redo(this.content), selection: null });
+  }
+
+  /** Puts what is still under the student's hand on the page: half a stroke, half a syllable. */
+  settle(): void {
+    this.endGesture();
+    this.finishTextEdit();
+  }
+
+  get hasGesture(): boolean {
+    return this.#endGesture !== undefined;
+  }
+
+  beginGesture(end: () => void): void {
+    this.#endGesture = end;
+  }
+
+  endGesture(): void {
+    const end = this.#endGesture;
+    this.#endGesture = undefined;
+    end?.();
+  }
+
+  chooseTool(tool: ToolName): void {
+    this.commitTextEdit();
+    this.#set({ tool, selection: tool === 'select' ? this.#state.selection : null });
+  }
+
+  /** The controls take the mark's colour and size. */
+  select(selection: AnnotationSelection): void {
+    this.commitTextEdit();
+    const { page, kind, id } = selection;
+    const style = SELECTABLE_KINDS[kind].style(marksOn(this.#state.annotations, page), id);
+    if (style) this.#set({ selection, color: style.color, [SIZE_OF[kind]]: style.size });
+  }
+
+  deselect(): void {
+    this.commitTextEdit();
+    if (this.#state.selection) this.#set({ selection: null });
+  }
+
+  deleteSelection(): void {
+    const { selection } = this.#state;
+    if (!selection) return;
+    this.settle();
+    this.beginStep();
+    this.changePage(selection.page, SELECTABLE_KINDS[selection.kind].remove(selection.id));
+    this.deselect();
+  }
+
+  setColor(color: string): void {
+    this.#set({ color });
+    this.#restyleSelection({ color });
+  }
+
+  setSize(kind: AnnotationSelection['kind'], size: number): void {
+    this.#set({ [SIZE_OF[kind]]: size });
+    if (this.#state.selection?.kind === kind) this.#restyleSelection({ size });
+  }
+
+  #restyleSelection(style: Partial<MarkStyle>): void {
+    const { selection } = this.#state;
+    if (!selection) return;
+    this.amendPage(selection.page, SELECTABLE_KINDS[selection.kind].restyle(selection.id, style));
+  }
+
+  createText(page: number, size: Size, { x, y }: Point): void {
+    this.commitTextEdit();
+    const { color, textSize: fontSize } = this.#state;
+    const id = crypto.randomUUID();
+    const width = textBoxWidth({}, size);
+    const box = { id, x: clamp(x, 0, size.width - width), y, color, fontSize, width, text: '' };
+    this.amendPage(page, (marks) => texts.add(box)(removeBlankBoxes(marks)));
+    this.editText(page, id);
+  }
+
+  editText(page: number, id: string): void {
+    this.select({ page, kind: 'text', id });
+    if (this.#state.selection?.id === id) this.#set({ isEditing: true });
+  }
+
+  /** The answered function takes the field away again, keeping what it holds. */
+  attachField(field: TextField): () => void {
+    this.#field = field;
+    return () => {
+      if (this.#field !== field) return;
+      this.storeText();
+      this.#field = undefined;
+    };
+  }
+
+  /** After a control of the dock was used, typing goes on. */
+  focusField(): void {
+    this.#field?.focus({ preventScroll: true });
+  }
+
+  /** Writes the open field's value into its box, with the syllable that is still being composed. */
+  storeText(): void {
+    const { selection } = this.#state;
+    const text = this.#field?.value;
+    if (!selection || text === undefined) return;
+    const write = texts.update(selection.id, (box) => ({ ...box, text }));
+    this.changePage(selection.page, write);
+  }
+
+  /** Every end of typing comes through here. A box that is left blank vanishes. */
+  commitTextEdit(): void {
+    const { selection, isEditing } = this.#state;
+    if (!selection || !isEditing) return;
+    this.#set({ isEditing: false }); // first, so that the field's own blur finds nothing left to end
+    this.#field?.blur();
+    this.storeText();
+    this.#field = undefined;
+    const annotations = this.content;
+    const remains = texts.find(marksOn(annotations, selection.page), selection.id);
+    this.#set({ annotations, selection: remains ? selection : null });
+  }
+
+  finishTextEdit(): void {
+    if (!this.#state.isEditing) return;
+    this.commitTextEdit();
+    if (this.#state.tool === 'text') this.#set({ tool: 'select' });
+  }
+}

@@ -1,0 +1,54 @@
+import type { DocumentAnnotations } from '#core/schemas/annotations';
+import { changedPages } from '../marks/index.ts';
+
+const DEPTH = 50;
+
+/** Undo and redo over snapshots of the whole document. One step is one press with all that it causes. */
+export class AnnotationHistory {
+  #undo: DocumentAnnotations[] = [];
+  #redo: DocumentAnnotations[] = [];
+  /** The state at the last press, until a change makes a step of it. */
+  #pending: DocumentAnnotations | undefined;
+
+  get canUndo() {
+    return this.#undo.length > 0;
+  }
+
+  get canRedo() {
+    return this.#redo.length > 0;
+  }
+
+  beginStep(current: DocumentAnnotations): void {
+    this.#pending = current;
+  }
+
+  record(changed: DocumentAnnotations): void {
+    const start = this.#pending ?? this.#undo.at(-1);
+    if (!start) return;
+    const isBackAtStart = changedPages(start, changed).length === 0;
+    if (isBackAtStart) {
+      // Undoing such a step would seem to do nothing.
+      this.#pending ??= this.#undo.pop();
+    } else if (this.#pending) {
+      this.#undo = [...this.#undo, start].slice(-DEPTH);
+      this.#redo = [];
+      this.#pending = undefined;
+    }
+  }
+
+  undo(current: DocumentAnnotations): DocumentAnnotations {
+    return this.#travel(this.#undo, this.#redo, current);
+  }
+
+  redo(current: DocumentAnnotations): DocumentAnnotations {
+    return this.#travel(this.#redo, this.#undo, current);
+  }
+
+  #travel(from: DocumentAnnotations[], to: DocumentAnnotations[], current: DocumentAnnotations) {
+    const restored = from.pop();
+    if (!restored) return current;
+    to.push(current);
+    this.#pending = undefined;
+    return restored;
+  }
+}

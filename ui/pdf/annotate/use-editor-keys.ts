@@ -1,0 +1,67 @@
+import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
+import { isShortcut } from '../../data/shortcuts.ts';
+import type { AnnotationEditor } from './editor.ts';
+import { PDF_TOOLS } from './tools/index.ts';
+
+const takesText = (target: EventTarget | null) =>
+  target instanceof Element && target.matches('input:not([type=range]), select, textarea, :read-write');
+
+const isPopupOpen = () => document.querySelector('[role=dialog], [role=alertdialog], [role=menu]') !== null;
+
+function historyAction({ metaKey, ctrlKey, altKey, shiftKey, key, code }: KeyboardEvent) {
+  if (!(metaKey || ctrlKey) || altKey) return undefined;
+  // A Korean layout reports ㅋ for Z: there the key's place counts.
+  const letter = (/^[a-z]$/i.test(key) ? key : code.replace('Key', '')).toLowerCase();
+  if (letter === 'z') return shiftKey ? 'redo' : 'undo';
+  return letter === 'y' ? 'redo' : undefined;
+}
+
+/** Answers whether the key was the editor's. */
+function runKey(event: KeyboardEvent, editor: AnnotationEditor, onEscape: () => void): boolean {
+  const { selection, isEditing } = editor.state;
+  const { key, target } = event;
+  const tool = PDF_TOOLS.find(({ shortcut }) => shortcut && isShortcut(event, shortcut));
+  const isOnButton = target instanceof HTMLButtonElement;
+  if (tool) editor.chooseTool(tool.name);
+  else if (key === 'Escape' && !event.metaKey && !event.ctrlKey && !event.altKey) onEscape();
+  else if (key === 'Enter' && selection?.kind === 'text' && !isOnButton)
+    editor.editText(selection.page, selection.id);
+  else if ((key === 'Delete' || key === 'Backspace') && selection && !isEditing) editor.deleteSelection();
+  else return false;
+  return true;
+}
+
+interface KeyOptions {
+  root: RefObject<HTMLElement | null>;
+  isEnabled: boolean;
+  onEscape(): void;
+}
+
+/** The keys belong to the document while the last press or change of focus was inside it. */
+export function useEditorKeys(editor: AnnotationEditor, { root, isEnabled, onEscape }: KeyOptions): void {
+  const isInside = useRef(false);
+
+  const follow = useEffectEvent(({ target }: Event) => {
+    isInside.current = target instanceof Node && root.current?.contains(target) === true;
+    if (!isInside.current) editor.finishTextEdit();
+  });
+
+  const handleKey = useEffectEvent((event: KeyboardEvent) => {
+    if (!isEnabled || !isInside.current || takesText(event.target)) return;
+    const action = historyAction(event);
+    if (action) editor[action]();
+    else if (event.defaultPrevented || event.isComposing || isPopupOpen()) return;
+    else if (!runKey(event, editor, onEscape)) return;
+    event.preventDefault();
+    event.stopPropagation();
+  });
+
+  useEffect(() => {
+    const listening = new AbortController();
+    const { signal } = listening;
+    document.addEventListener('pointerdown', follow, { capture: true, signal });
+    document.addEventListener('focusin', follow, { capture: true, signal });
+    window.addEventListener('keydown', handleKey, { signal });
+    return () => listening.abort();
+  }, []);
+}

@@ -1,0 +1,4 @@
+export { renderAnnotatedPage, renderAnnotatedPageJpeg } from './annotated-page.ts';
+export { renderAnnotationAppearances } from './appearances.ts';
+export { captureRegionScreenshot, normalizeCaptureRegion, type ScreenshotCapture } from './screenshot.ts';
+export { uploadChosenPages, uploadDocumentPages, uploadPastPaperPages } from './uploads.ts';
