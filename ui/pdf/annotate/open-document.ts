@@ -20,8 +20,8 @@ export interface OpenDocumentSource {
 }
 
 export interface AnnotationStorage {
-  /** The caller destroys `doc` when it is done with it. */
-  openDocument(documentId: string): Promise<Omit<OpenDocumentSource, 'documentId'>>;
+  /** The caller aborts `signal` when it leaves the document, and destroys `doc`. */
+  openDocument(documentId: string, signal: AbortSignal): Promise<Omit<OpenDocumentSource, 'documentId'>>;
   saveAnnotations(documentId: string, page: number, marks: PageAnnotations): Promise<void>;
   /** Runs the last save of a document that is left, so that opening it again can wait for it. */
   flushAnnotationSaves(documentId: string, flush: () => Promise<void>): void;
@@ -63,13 +63,13 @@ export function useOpenDocument(
   documentId: string,
   onSaved: ((pages: number[]) => void) | undefined,
 ) {
-  const [state, setState] = useState<{ open?: OpenDocument; error?: string }>({});
+  const [state, setState] = useState<{ documentId?: string; open?: OpenDocument; error?: string }>({});
   const reportSaved = useEffectEvent((pages: number[]) => onSaved?.(pages));
 
   useEffect(() => {
     const shown = new AbortController();
     const { signal } = shown;
-    storage.openDocument(documentId).then(
+    storage.openDocument(documentId, signal).then(
       ({ title, doc, annotations }) => {
         if (signal.aborted) return doc.destroy();
         const editor = new AnnotationEditor(annotations);
@@ -78,9 +78,9 @@ export function useOpenDocument(
           letGo();
           doc.destroy();
         });
-        setState({ open: { title, doc, editor } });
+        setState({ documentId, open: { title, doc, editor } });
       },
-      (error) => signal.aborted || setState({ error: failureText(error) || unknownError() }),
+      (error) => signal.aborted || setState({ documentId, error: failureText(error) || unknownError() }),
     );
     return () => {
       shown.abort();
@@ -88,5 +88,5 @@ export function useOpenDocument(
     };
   }, [storage, documentId]);
 
-  return state;
+  return state.documentId === documentId ? state : {};
 }

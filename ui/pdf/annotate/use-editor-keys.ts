@@ -1,12 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { isShortcut } from '../../data/shortcuts.ts';
+import { isComposing, isDialogOrMenuOpen, isEditable } from '../../kit/keyboard.ts';
 import type { AnnotationEditor } from './editor.ts';
 import { PDF_TOOLS } from './tools/index.ts';
-
-const takesText = (target: EventTarget | null) =>
-  target instanceof Element && target.matches('input:not([type=range]), select, textarea, :read-write');
-
-const isPopupOpen = () => document.querySelector('[role=dialog], [role=alertdialog], [role=menu]') !== null;
 
 function historyAction({ metaKey, ctrlKey, altKey, shiftKey, key, code }: KeyboardEvent) {
   if (!(metaKey || ctrlKey) || altKey) return undefined;
@@ -47,10 +43,10 @@ export function useEditorKeys(editor: AnnotationEditor, { root, isEnabled, onEsc
   });
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!isEnabled || !isInside.current || takesText(event.target)) return;
+    if (!isEnabled || !isInside.current || isEditable(event.target)) return;
     const action = historyAction(event);
     if (action) editor[action]();
-    else if (event.defaultPrevented || event.isComposing || isPopupOpen()) return;
+    else if (event.defaultPrevented || isComposing(event) || isDialogOrMenuOpen()) return;
     else if (!runKey(event, editor, onEscape)) return;
     event.preventDefault();
     event.stopPropagation();

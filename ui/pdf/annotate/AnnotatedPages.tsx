@@ -1,0 +1,83 @@
+import { type ComponentProps, type PointerEvent, type RefObject, useCallback, useState } from 'react';
+import type { PdfFindMatch } from '../find/index.ts';
+import type { ScreenshotCapture } from '../images/index.ts';
+import type { SelectionAction } from '../selection/index.ts';
+import { PdfPageScroller } from '../viewer/index.ts';
+import styles from './annotator.module.css';
+import { LiveInk } from './live-ink.ts';
+import type { OpenDocument } from './open-document.ts';
+import { PageLayers } from './PageLayers.tsx';
+import { PdfToolDock } from './PdfToolDock.tsx';
+import { useEditor } from './use-editor.ts';
+import { useEditorKeys } from './use-editor-keys.ts';
+
+interface AnnotatedPagesProps {
+  open: OpenDocument;
+  /** The whole annotator, with its header. */
+  root: RefObject<HTMLElement | null>;
+  takesKeys: boolean;
+  dockBlurred: boolean;
+  findMatch: PdfFindMatch | null;
+  onCapture: ((capture: ScreenshotCapture) => void) | undefined;
+  list: Omit<ComponentProps<typeof PdfPageScroller>, 'doc' | 'touchDraws' | 'renderLayers'>;
+}
+
+/** The dock's button serves the page that reported last; only that page can take it away. */
+function useSelectionAction() {
+  const [offered, setOffered] = useState<{ page: number; action: SelectionAction }>();
+  const report = useCallback((page: number, action: SelectionAction | null) => {
+    setOffered((current) => (action ? { page, action } : current?.page === page ? undefined : current));
+  }, []);
+  return [offered?.action, report] as const;
+}
+
+/** The pages with their marks, and the dock that floats over them. */
+export function AnnotatedPages(props: AnnotatedPagesProps) {
+  const { open, root, takesKeys, dockBlurred, findMatch, onCapture, list } = props;
+  const { doc, editor } = open;
+  const tool = useEditor(editor, (state) => state.tool);
+  const [liveInk] = useState(() => new LiveInk());
+  const [isScrolling, setScrolling] = useState(false);
+  const [colorSlot, setColorSlot] = useState<number | null>(null);
+  const [selectionAction, onSelectionAction] = useSelectionAction();
+
+  useEditorKeys(editor, {
+    root,
+    isEnabled: takesKeys,
+    onEscape: () => (colorSlot === null ? editor.deselect() : setColorSlot(null)),
+  });
+
+  function pressPages({ target }: PointerEvent) {
+    setColorSlot(null);
+    const isOnTextBox = target instanceof Element && target.matches('[data-pdf-text-box]');
+    if (!isOnTextBox) editor.finishTextEdit();
+  }
+
+  return (
+    <div className={styles.viewer} onPointerDownCapture={() => editor.beginStep()}>
+      <div className={styles.pages} tabIndex={-1} onPointerDownCapture={pressPages}>
+        <PdfPageScroller
+          {...list}
+          doc={doc}
+          touchDraws={tool === 'pen' || tool === 'eraser'}
+          onScrollStateChange={(scrolling) => {
+            setScrolling(scrolling);
+            if (scrolling) setColorSlot(null);
+          }}
+          renderLayers={(drawn) => (
+            <PageLayers {...drawn} {...{ open, liveInk, findMatch, onSelectionAction, onCapture }} />
+          )}
+        />
+      </div>
+      <canvas ref={liveInk.attach} className={styles.liveInk} />
+      <PdfToolDock
+        editor={editor}
+        isHidden={isScrolling || dockBlurred}
+        persistPalette={list.documentId !== undefined}
+        colorSlot={colorSlot}
+        onColorSlotChange={setColorSlot}
+        selectionAction={tool === 'select' ? selectionAction : undefined}
+      />
+    </div>
+  );
+}

@@ -1,0 +1,2 @@
+export type { AnnotationStorage, OpenDocumentSource } from './open-document.ts';
+export { PdfAnnotator, type WorkspaceLink } from './PdfAnnotator.tsx';

@@ -1,0 +1,2 @@
+export type { OpenDocumentSource } from '../annotate/index.ts';
+export { PdfDocumentPane } from './PdfDocumentPane.tsx';
