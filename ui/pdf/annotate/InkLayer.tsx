@@ -71,7 +71,9 @@ function useToolEvents({ editor, liveInk, page, size }: InkLayerProps) {
       if (event.buttons === 0) return editor.endGesture();
       const sheet = event.currentTarget.getBoundingClientRect();
       const reported = event.nativeEvent.getCoalescedEvents();
-      gesture.move?.((reported.length ? reported : [event.nativeEvent]).map((one) => pointOf(one, sheet, size)));
+      gesture.move?.(
+        (reported.length ? reported : [event.nativeEvent]).map((one) => pointOf(one, sheet, size)),
+      );
     },
     onPointerUp(event: PointerEvent<SVGSVGElement>) {
       const sheet = event.currentTarget.getBoundingClientRect();

@@ -37,7 +37,6 @@ function TextSize({ editor }: { editor: AnnotationEditor }) {
 function StrokeSize({ editor, label }: { editor: AnnotationEditor; label: string }) {
   const size = useEditor(editor, (state) => state.strokeSize);
   return (
-    // biome-ignore lint/a11y/noLabelWithoutControl: Range is one
     <label className={styles.size}>
       {label}
       <Range
@@ -62,7 +61,10 @@ export function SizeInspector({ editor }: { editor: AnnotationEditor }) {
       {tool === 'text' || selected === 'text' ? (
         <TextSize editor={editor} />
       ) : (
-        <StrokeSize editor={editor} label={tool === 'eraser' ? m.editor_eraser_size() : m.editor_pen_size()} />
+        <StrokeSize
+          editor={editor}
+          label={tool === 'eraser' ? m.editor_eraser_size() : m.editor_pen_size()}
+        />
       )}
       {selected && (
         <>
@@ -91,7 +93,11 @@ interface InkInspectorProps {
 export function InkInspector({ editor, palette, slot, onSlotChange, onPaletteChange }: InkInspectorProps) {
   const current = useEditor(editor, (state) => state.color);
   return (
-    <FloatingBar className={styles.colours} data-mivex-inspector="ink" onPointerUp={() => editor.focusField()}>
+    <FloatingBar
+      className={styles.colours}
+      data-mivex-inspector="ink"
+      onPointerUp={() => editor.focusField()}
+    >
       <div className={styles.slots}>
         {palette.map((color, index) => (
           <IconButton

@@ -28,7 +28,9 @@ export const PageLayers = memo(function PageLayers(props: PageLayersProps) {
   const { doc, editor } = open;
   const marks = useEditor(editor, (state) => marksOn(state.annotations, page));
   const tool = useEditor(editor, (state) => state.tool);
-  const selectedId = useEditor(editor, ({ selection }) => (selection?.page === page ? selection.id : undefined));
+  const selectedId = useEditor(editor, ({ selection }) =>
+    selection?.page === page ? selection.id : undefined,
+  );
   const selectedState = useEditor(editor, (state) => (state.isEditing ? 'editing' : 'selected'));
 
   // The dock's button can be reached by keyboard too, without a press that would begin the step.

@@ -46,7 +46,10 @@ const removeBlankBoxes = texts.removeWhere(isBlank);
 function withoutBlankBoxes(annotations: DocumentAnnotations): DocumentAnnotations {
   const untidy = [...annotations].filter(([, marks]) => marks.texts.some(isBlank));
   if (untidy.length === 0) return annotations;
-  return new Map([...annotations, ...untidy.map(([page, marks]) => [page, removeBlankBoxes(marks)] as const)]);
+  return new Map([
+    ...annotations,
+    ...untidy.map(([page, marks]) => [page, removeBlankBoxes(marks)] as const),
+  ]);
 }
 
 /** The marks of an open document, and what the student is doing with them. */

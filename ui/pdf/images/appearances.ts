@@ -25,7 +25,11 @@ function paintedPart({ data, width, height }: ImageData): Rect | undefined {
 /** By its corners, so that the picture stands upright on a turned page too. */
 function placeInPdf(pixels: Rect, scale: number, viewport: PageViewport) {
   const corner = (across: number, down: number) =>
-    toPdfPoint(viewport, (pixels.x + across * pixels.width) / scale, (pixels.y + down * pixels.height) / scale);
+    toPdfPoint(
+      viewport,
+      (pixels.x + across * pixels.width) / scale,
+      (pixels.y + down * pixels.height) / scale,
+    );
   const [origin, right, up] = [corner(0, 1), corner(1, 1), corner(0, 0)];
   const { x, y, width, height } = boundsOf([origin, right, up, corner(1, 0)]);
   return {

@@ -49,4 +49,9 @@ export const uploadPastPaperPages = (
   paper: Omit<Lecture, 'annotations'> & { paperId: string },
   onProgress?: Progress,
 ) =>
-  uploadPageImages({ ...paper, annotations: new Map() }, `paper-${paper.paperId}`, pagesOf(paper.doc), onProgress);
+  uploadPageImages(
+    { ...paper, annotations: new Map() },
+    `paper-${paper.paperId}`,
+    pagesOf(paper.doc),
+    onProgress,
+  );

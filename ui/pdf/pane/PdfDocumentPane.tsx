@@ -87,5 +87,7 @@ function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): vo
 /** A library document whose marks are written into its stored PDF. It fills its parent. */
 export function PdfDocumentPane(props: PdfDocumentPaneProps) {
   const [reloads, setReloads] = useState(0);
-  return <Opening key={`${props.documentId}:${reloads}`} {...props} onReload={() => setReloads(reloads + 1)} />;
+  return (
+    <Opening key={`${props.documentId}:${reloads}`} {...props} onReload={() => setReloads(reloads + 1)} />
+  );
 }
