@@ -15,9 +15,7 @@ const Unavailable = () => <EmptyState>This screen isn’t available yet.</EmptyS
 
 // Every screen is a piece of its own, loaded when the student first goes there.
 const LibraryPage = lazyRouteComponent(async () => ({ default: Unavailable }));
-const StudyWorkspace = lazyRouteComponent(async () => ({
-  default: (_: { documentId: string; userId: string }) => <Unavailable />,
-}));
+const StudyWorkspace = lazyRouteComponent(() => import('./pdf/pane/index.ts'), 'PdfDocumentPane');
 const OnboardingPage = lazyRouteComponent(() => import('./onboarding/index.ts'), 'OnboardingPage');
 const SettingsPage = lazyRouteComponent(() => import('./settings/index.ts'), 'SettingsPage');
 const CoursesPage = lazyRouteComponent(() => import('./courses/index.ts'), 'CoursesPage');
@@ -83,7 +81,7 @@ function Study() {
   const { documentId } = studyRoute.useParams();
   const { user } = studyRoute.useRouteContext();
   useLeaveGuard();
-  return <StudyWorkspace key={`${user.id}:${documentId}`} documentId={documentId} userId={user.id} />;
+  return <StudyWorkspace key={`${user.id}:${documentId}`} documentId={documentId} />;
 }
 
 const timetableRoute = createRoute({

@@ -69,7 +69,7 @@ test('draws, waits for the save, undoes and reopens: the stroke is gone', async 
   await lecture.saved();
   expect(lecture.inOtherReader().annotations).toHaveLength(1);
 
-  await app.command('undo');
+  await lecture.press('Undo');
   await expect.poll(() => lecture.strokes.count()).toBe(0);
   await lecture.press('Back to library');
   await app.page.waitForURL(/library/);
@@ -105,8 +105,14 @@ test('on a turned page at 200 %, the stored PDF has each mark where it was on sc
   const shownAt = (x: number, y: number) => colourAt(x, 399 - y);
   expect(annotations).toEqual([{ name: 'mivex:page-1-ink', contents: 'Turned' }]);
   expect([shownAt(179, 60), shownAt(180, 119)]).toEqual([INK, INK]);
-  expect([shownAt(176, 90), shownAt(183, 90), shownAt(180, 56), shownAt(180, 123)]).toEqual(Array(4).fill(PAPER));
-  expect([shownAt(256, 70), shownAt(256, 140), shownAt(270, 70)]).toEqual([looksLike(HIGHLIGHT), PAPER, PAPER]);
+  expect([shownAt(176, 90), shownAt(183, 90), shownAt(180, 56), shownAt(180, 123)]).toEqual(
+    Array(4).fill(PAPER),
+  );
+  expect([shownAt(256, 70), shownAt(256, 140), shownAt(270, 70)]).toEqual([
+    looksLike(HIGHLIGHT),
+    PAPER,
+    PAPER,
+  ]);
 });
 
 test('the file changes outside: the conflict is shown, its version loads, and a recovery file holds the edits', async () => {
@@ -128,7 +134,10 @@ test('the file changes outside: the conflict is shown, its version loads, and a 
   await lecture.drag([50, 200], [200, 200]);
   await lecture.press('Load external changes');
   await page.getByText('Loaded changes from Preview.').first().waitFor();
-  await page.getByLabel('Selectable text for page 1').getByText('Changed in Preview').waitFor({ state: 'attached' });
+  await page
+    .getByLabel('Selectable text for page 1')
+    .getByText('Changed in Preview')
+    .waitFor({ state: 'attached' });
   const folder = dirname(lecture.path);
   const recovered = readdirSync(folder)
     .filter((name) => name.startsWith(`${lecture.id}.pdf.pending-`))
@@ -145,8 +154,16 @@ test('two documents in tabs, changed in the middle of a stroke: both keep their 
   await using app = await openWindow();
   const { page } = app;
   const [first, second] = [await addLecture(app, await slide()), await addLecture(app, await slide())];
+  const otherTab = page.getByRole('tab', { name: 'Lecture', selected: false });
   await second.open();
   await first.open();
+  await page.locator(`nav a[href$="${second.id}"]`).click();
+  await otherTab.click();
+  const arriveAt = async ({ id }: typeof first) => {
+    await page.waitForURL(new RegExp(id));
+    await page.getByRole('button', { name: 'Select', exact: true, pressed: true }).waitFor();
+  };
+  await arriveAt(first);
 
   for (const [from, to, y] of [
     [first, second, 120],
@@ -154,9 +171,8 @@ test('two documents in tabs, changed in the middle of a stroke: both keep their 
   ] as const) {
     await from.press('Pen');
     await from.pull([50, y], [200, y]);
-    await page.locator(`header a[href$="${to.id}"]`).press('Enter');
-    await page.waitForURL(new RegExp(to.id));
-    await page.getByRole('button', { name: 'Select', exact: true, pressed: true }).waitFor();
+    await otherTab.dispatchEvent('click');
+    await arriveAt(to);
     await page.mouse.up();
   }
 

@@ -24,7 +24,15 @@ const dot = (id: string, x: number, y: number): Stroke => ({
   createdAt: 0,
 });
 
-const note = (text: string) => ({ id: 'note', x: 40, y: 100, color: '#003380', fontSize: 12, width: 120, text });
+const note = (text: string) => ({
+  id: 'note',
+  x: 40,
+  y: 100,
+  color: '#003380',
+  fontSize: 12,
+  width: 120,
+  text,
+});
 
 /** A page of 400 by 300 points, shown about twice as large. */
 async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = {}, sheet: TextPage = {}) {
@@ -58,7 +66,14 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
     const [scale, shrink] = [width / doc.viewport(1).width, frame.width / innerWidth];
     const at = { x: frame.x + (left + x * scale) * shrink, y: frame.y + (top + y * scale) * shrink };
     const buttons = type === 'mouseReleased' ? 0 : 1;
-    await cdp().send('Input.dispatchMouseEvent', { type, ...at, button: 'left', buttons, clickCount: 1, ...more });
+    await cdp().send('Input.dispatchMouseEvent', {
+      type,
+      ...at,
+      button: 'left',
+      buttons,
+      clickCount: 1,
+      ...more,
+    });
   }
 
   return {

@@ -35,7 +35,8 @@ describe('stamps', () => {
 
   test('a tap leaves a dot, and marks without a pixel on the page leave no stamp', async () => {
     const viewport = (await open({})).viewport(1);
-    const stampsOf = (some: Partial<PageAnnotations>) => renderAnnotationAppearances(viewport, 1, marks(some));
+    const stampsOf = (some: Partial<PageAnnotations>) =>
+      renderAnnotationAppearances(viewport, 1, marks(some));
     const box = { id: 'box', x: 10, y: 100, color: '#000000', fontSize: 12, text: '필기' };
 
     expect(await stampsOf({ strokes: [redLine(8, [50, 50])] })).toMatchObject([
