@@ -66,14 +66,11 @@ export const isShortcut = (event: KeyboardEvent, action: ShortcutAction) =>
 const arrows = { Left: '←', Right: '→', Up: '↑', Down: '↓' };
 const keyNames: Record<string, string> = isMac
   ? { ...arrows, CommandOrControl: '⌘', Control: '⌃', Alt: '⌥', Shift: '⇧' }
-  : { ...arrows, CommandOrControl: 'Ctrl', Control: 'Meta' };
+  : { ...arrows, CommandOrControl: 'Ctrl', Control: 'Ctrl' };
 
-/** As the student's keyboard writes it. */
+/** As the student's keyboard writes it. Without a Command key, the menu takes both modifiers for one. */
 export const displayAccelerator = (accelerator: string) =>
-  accelerator
-    .split('+')
-    .map((key) => keyNames[key] ?? key)
-    .join(isMac ? '' : '+');
+  [...new Set(accelerator.split('+').map((key) => keyNames[key] ?? key))].join(isMac ? '' : '+');
 
 export const useShortcutLabel = (action: ShortcutAction) =>
   displayAccelerator(shortcutBinding(action, useShortcutBindings()));
