@@ -215,3 +215,17 @@ test('an update waits for the saves: refused once, it leaves the app usable and 
   await dialog.getByRole('button', { name: 'Restart to Update' }).click();
   await expect.poll(() => app.opened).toEqual(['Mivex 9.1.0']);
 });
+
+test('the list of shortcuts leads to the place where they are changed', async () => {
+  await using app = await openFrame();
+  await choose(app, 'keyboard', 'Keyboard shortcuts');
+  await app.page
+    .getByRole('dialog', { name: 'Keyboard shortcuts' })
+    .getByRole('button', { name: 'Customize in Settings' })
+    .click();
+  await expect.poll(() => focusedText(app)).toBe('Keyboard shortcuts');
+  expect((await app.page.locator('#keyboard-shortcuts[open]').boundingBox())?.y).toBeLessThan(100);
+
+  await app.command('home');
+  await expect.poll(() => app.page.locator('.desktop-page').evaluate((area) => area.scrollTop)).toBe(0);
+});
