@@ -22,10 +22,9 @@ export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
     const section = await elementOnPage<HTMLDetailsElement>('#keyboard-shortcuts');
     if (!section) return;
     section.open = true;
-    requestAnimationFrame(() => {
-      section.querySelector('summary')?.focus();
-      section.scrollIntoView({ block: 'start' });
-    });
+    await elementOnPage('#keyboard-shortcuts li'); // only with its list is the page long enough to scroll
+    section.querySelector('summary')?.focus();
+    section.scrollIntoView({ block: 'start' });
   }
 
   return (
