@@ -32,14 +32,11 @@ export function followDrelo(): () => void {
   });
 }
 
-const setState = dreloStatus.set.bind(dreloStatus);
-
 export function useDreloStatus() {
   const { value, error } = useResource(dreloStatus);
   return {
     state: value ?? null,
     error: error ? notLoaded() : null,
-    setState,
     refresh: dreloStatus.invalidate,
   };
 }

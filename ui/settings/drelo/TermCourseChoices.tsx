@@ -44,7 +44,7 @@ export function TermCourseChoices({
           onChange={({ target }) => choose(remoteId, target.checked)}
         >
           {title}
-          {showSynced && lastSyncedAt && <Check size={14} role="img" aria-label={synced()} />}
+          {showSynced && lastSyncedAt && !error && <Check size={14} role="img" aria-label={synced()} />}
         </Checkbox>
       ))}
     </details>
