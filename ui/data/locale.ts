@@ -1,7 +1,7 @@
 import { LOCALE_COOKIE } from '#contracts/build-settings';
 import { getLocale, type Locale, setLocaleSource } from '#messages/text';
 import { mivex } from './bridge.ts';
-import { flushPendingSaves } from './pending-saves.ts';
+import { finishPendingWork } from './pending-saves.ts';
 
 export const STUDY_LANGUAGES = ['en', 'ko'] as const;
 
@@ -29,7 +29,7 @@ export async function applyLocale(): Promise<void> {
 /** Saves what is pending, then reloads the page, so that every text is produced again. */
 export async function setLocale(locale: Locale): Promise<void> {
   if (locale === getLocale()) return;
-  await flushPendingSaves();
+  await finishPendingWork();
   await remember(locale);
   location.reload();
 }

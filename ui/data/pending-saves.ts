@@ -5,6 +5,7 @@ type Flush = () => Promise<void>;
 
 const registered = new Set<Flush>();
 const finalFlushes = new Set<Promise<void>>();
+const underWay = new Set<Promise<unknown>>();
 
 const run = async (flush: Flush) => flush();
 
@@ -27,5 +28,16 @@ export async function flushPendingSaves(): Promise<void> {
   if (failure) throw failure.reason;
 }
 
+/** For work that a close or a reload must wait for, but a change of screen need not. It reports its own failure. */
+export function holdClose<Result>(work: Promise<Result>): Promise<Result> {
+  underWay.add(work);
+  return work.finally(() => underWay.delete(work));
+}
+
+/** What must happen before the page ends. */
+export async function finishPendingWork(): Promise<void> {
+  await Promise.all([flushPendingSaves(), Promise.allSettled(underWay)]);
+}
+
 /** Has the window close, and the program restart, only after everything is saved. */
-export const saveBeforeClose = () => mivex().onBeforeClose(flushPendingSaves);
+export const saveBeforeClose = () => mivex().onBeforeClose(finishPendingWork);

@@ -43,3 +43,24 @@ test('a failure keeps the last value, and the next load mends it', async () => {
   await mending;
   expect(resource.state()).toEqual({ value: 'new' });
 });
+
+test('an edit stays on screen through loads that lack it, and goes when it could not be stored', async () => {
+  const { resource, request } = slowResource();
+  resource.set('list');
+  let refuse = (_: Error) => {};
+  const storing = new Promise((_, reject) => {
+    refuse = reject;
+  });
+  const editing = resource.edit((list) => `${list}, moved`, storing);
+  expect(resource.state().value).toBe('list, moved');
+
+  const meanwhile = resource.load({ force: true });
+  (await request(0)).answer('longer list');
+  await meanwhile;
+  expect(resource.state().value).toBe('longer list, moved');
+
+  refuse(new Error('full'));
+  (await request(1)).answer('longer list');
+  await expect(editing).rejects.toThrow('full');
+  expect(resource.state().value).toBe('longer list');
+});
