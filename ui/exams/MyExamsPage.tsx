@@ -3,6 +3,7 @@ import * as m from '#messages';
 import { text } from '#messages/text';
 import { EmptyState } from '../kit/Notice.tsx';
 import { Page, PageHeader } from '../kit/Page.tsx';
+import { toast } from '../kit/toast.tsx';
 
 const unavailable = text('Mock exams aren’t available yet.', '모의고사는 아직 사용할 수 없어요.');
 
@@ -19,3 +20,7 @@ export function MyExamsPage() {
 
 /** No exam can be made, so the address of one says the same as their list. */
 export const MockExamScreen = MyExamsPage;
+
+export function createMockExam(): void {
+  toast.info(unavailable());
+}

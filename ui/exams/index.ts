@@ -1,1 +1,1 @@
-export { MockExamScreen, MyExamsPage } from './MyExamsPage.tsx';
+export { createMockExam, MockExamScreen, MyExamsPage } from './MyExamsPage.tsx';

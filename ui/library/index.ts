@@ -1,1 +1,2 @@
 export { DocumentThumbnail } from './DocumentThumbnail.tsx';
+export { LibraryPage } from './LibraryPage.tsx';

@@ -1,0 +1,19 @@
+import { getLocale } from '#messages/text';
+import { mivexLocal } from './bridge.ts';
+import { announce } from './events.ts';
+import type { LibraryLocation } from './folders.ts';
+import { libraryResource } from './library-resource.ts';
+
+/** Has the host convert a Word or Hangul file and store it as documents. */
+export async function importOfficeFile(file: File, { folderId, courseId }: LibraryLocation): Promise<void> {
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const filename = file.name.normalize('NFC');
+  await mivexLocal().office({ action: 'import', filename, bytes, folderId, courseId, locale: getLocale() });
+  announce('desktop:library-changed');
+}
+
+/** The ids of the documents that were made from such a file. */
+export const officeOriginals = libraryResource(() => mivexLocal().office({ action: 'originals' }));
+
+export const revealOfficeOriginal = (documentId: string) =>
+  mivexLocal().office({ action: 'reveal', documentId });

@@ -1,0 +1,54 @@
+import { MAX_FILE_BYTES } from '#contracts/fields';
+import { officeFileExtension } from '#contracts/office';
+import * as m from '#messages';
+import { text } from '#messages/text';
+import { createDocuments, type DocumentPart, MAX_UPLOAD_FILE_MB, titleOf } from '../data/documents.ts';
+import type { LibraryLocation } from '../data/folders.ts';
+import { importOfficeFile } from '../data/office.ts';
+import { countPdfPages, splitPdf } from '../pdf/engine/index.ts';
+
+const noPresentations = text(
+  'Importing PowerPoint files isn’t available yet. Export it as a PDF and add that.',
+  'PowerPoint 파일 가져오기는 아직 사용할 수 없어요. PDF로 내보낸 뒤 추가해 주세요.',
+);
+
+export const PAGES_PER_UPLOAD_PART = 100;
+
+export const LIBRARY_UPLOAD_ACCEPT =
+  'application/pdf,.pdf,.pptx,.ppt,application/vnd.openxmlformats-officedocument.presentationml.presentation,' +
+  'application/vnd.ms-powerpoint,.docx,.hwp,.hwpx';
+
+const isOfficeFile = (file: File) => officeFileExtension.test(file.name);
+const isPresentationFile = (file: File) => /\.pptx?$/i.test(file.name);
+const isPdf = (file: File) => file.type === 'application/pdf' || /\.pdf$/i.test(file.name);
+
+/** Why the file is not even tried, if so. */
+export function refusalOf(file: File): string | undefined {
+  const { name, size } = file;
+  if (!isPdf(file) && !isPresentationFile(file) && !isOfficeFile(file)) {
+    return m.library_err_not_supported_office({ name });
+  }
+  return size > MAX_FILE_BYTES ? m.library_err_too_large({ name, max: MAX_UPLOAD_FILE_MB }) : undefined;
+}
+
+/** A short PDF is its own only part, byte for byte. */
+async function* splitUploadPdf(
+  file: File,
+  bytes: Uint8Array,
+  pageCount: number,
+): AsyncGenerator<DocumentPart> {
+  if (pageCount <= PAGES_PER_UPLOAD_PART) return yield { file, pageCount };
+  for await (const { bytes: part, firstPage, lastPage } of splitPdf(bytes, PAGES_PER_UPLOAD_PART)) {
+    const name = `${titleOf(file, 'Untitled')} · ${firstPage}–${lastPage}.pdf`;
+    yield { file: new File([part], name, { type: 'application/pdf' }), pageCount: lastPage - firstPage + 1 };
+  }
+}
+
+/** Stores all of the file or nothing; a failure says why in the student's words. */
+export async function importFile(file: File, userId: string, location: LibraryLocation): Promise<void> {
+  if (isOfficeFile(file)) return importOfficeFile(file, location);
+  if (isPresentationFile(file)) throw new Error(noPresentations());
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const parts = splitUploadPdf(file, bytes, await countPdfPages(bytes));
+  await createDocuments(parts, userId, location.folderId, location.courseId);
+}

@@ -1,0 +1,80 @@
+import type { DreloCourse } from '#contracts/drelo';
+import type { LibraryDocumentView } from '#contracts/office';
+import { matchesSearch } from '#shared/search';
+import type { LibraryFolder, LibraryLocation } from '../data/folders.ts';
+import { findCourse, readSelectedTerm, resolveSelectedTerm, type TermWithCourses } from '../data/terms.ts';
+
+/** All that the student has. */
+export interface Library {
+  documents: LibraryDocumentView[];
+  folders: LibraryFolder[];
+  terms: TermWithCourses[];
+  dreloCourses: DreloCourse[];
+}
+
+export interface LibrarySearch {
+  term?: string;
+  course?: string;
+  folder?: string;
+}
+
+export type LibraryView = ReturnType<typeof viewOf>;
+
+export const LIBRARY_ROOT: LibraryLocation = { folderId: null, courseId: null };
+
+export const courseRoot = (courseId: string | null): LibraryLocation => ({ folderId: null, courseId });
+
+export const isAt = (one: LibraryLocation, other: LibraryLocation) =>
+  one.folderId === other.folderId && one.courseId === other.courseId;
+
+const CATEGORIES = ['Lectures', 'Assignments', 'Exams', 'Other'];
+
+const categoryRank = ({ name }: LibraryFolder) =>
+  CATEGORIES.includes(name) ? CATEGORIES.indexOf(name) : CATEGORIES.length;
+
+/** The place that an address names, with what is shown there. The search text counts at the top level only. */
+export function viewOf(library: Library, search: LibrarySearch, searchText: string) {
+  const { documents, folders, terms, dreloCourses } = library;
+  const folder = folders.find(({ id }) => id === search.folder);
+  const courseId = folder ? folder.courseId : (search.course ?? null);
+  const location: LibraryLocation = { folderId: folder?.id ?? null, courseId };
+  const isTop = isAt(location, LIBRARY_ROOT);
+  const query = isTop ? searchText.trim() : '';
+
+  const named = { term: search.term, course: courseId ?? undefined };
+  const { termId, allowedCourseIds } = resolveSelectedTerm(terms, dreloCourses, named, readSelectedTerm());
+  const term = terms.find(({ id }) => id === termId);
+  const allowedCourses = term?.courses.filter(({ id }) => allowedCourseIds.includes(id)) ?? [];
+
+  const isFound = (doc: LibraryDocumentView) =>
+    (!doc.courseId || allowedCourseIds.includes(doc.courseId)) && matchesSearch(doc.title, query);
+  const foldersHere = folders
+    .filter((each) => isAt({ folderId: each.parentFolderId, courseId: each.courseId }, location))
+    .sort((one, other) => categoryRank(one) - categoryRank(other));
+
+  return {
+    library,
+    location,
+    folder,
+    course: findCourse(terms, courseId),
+    term,
+    allowedCourses,
+    query,
+    courseTiles: isTop && !query ? allowedCourses : [],
+    folderTiles: query ? [] : foldersHere,
+    documentTiles: documents.filter(query ? isFound : (doc) => isAt(doc, location)),
+  };
+}
+
+export const courseDocumentCount = ({ documents }: Library, courseId: string | null) =>
+  documents.filter((doc) => doc.courseId === courseId).length;
+
+/** The link to a place. A folder outside the courses belongs to no term. */
+export function linkTo({ folderId, courseId }: LibraryLocation, { term }: Pick<LibraryView, 'term'>) {
+  const search: LibrarySearch = {
+    term: courseId || !folderId ? term?.id : undefined,
+    course: courseId ?? undefined,
+    folder: folderId ?? undefined,
+  };
+  return { to: '/library', search } as const;
+}
