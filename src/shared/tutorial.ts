@@ -22,11 +22,12 @@ export const NEXT_STEP: Record<ActiveTutorialStep, TutorialStep> = {
 export const isTutorialStep = (value: unknown): value is TutorialStep =>
   TUTORIAL_STEPS.some((step) => step === value);
 
+export const isActiveTutorialStep = (step: TutorialStep): step is ActiveTutorialStep => step in NEXT_STEP;
+
 /** A stored step that we don't know must not trap the student in the tutorial. */
 export const normalizeTutorialStep = (value: unknown): TutorialStep =>
   isTutorialStep(value) ? value : 'skipped';
 
 export function canAdvanceTutorial(from: TutorialStep, to: TutorialStep): boolean {
-  if (from === 'completed' || from === 'skipped') return false;
-  return to === 'skipped' || to === NEXT_STEP[from];
+  return isActiveTutorialStep(from) && (to === 'skipped' || to === NEXT_STEP[from]);
 }

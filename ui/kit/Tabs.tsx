@@ -1,6 +1,7 @@
 import { Tabs as Primitive } from '@base-ui/react/tabs';
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, KeyboardEvent, ReactNode } from 'react';
 import { classes } from './classes.ts';
+import { moveFocus } from './keyboard.ts';
 import styles from './Tabs.module.css';
 
 /** Any further attribute (`id`, `aria-controls`, `title`) goes to the option's button. */
@@ -39,19 +40,46 @@ export function Tabs<Value extends string>({
   );
 }
 
-/** One of a few short values. */
-export function Segments<Value extends string | number>(props: OneOfProps<Value>) {
+interface SegmentedControlProps<Value> extends Omit<OneOfProps<Value>, 'options'> {
+  options: readonly { value: Value; label: ReactNode; accessibleLabel?: string; disabled?: boolean }[];
+  disabled?: boolean;
+}
+
+/** One of a few short values. It is one stop of the Tab key; the arrows choose within it. */
+export function SegmentedControl<Value extends string | number>(props: SegmentedControlProps<Value>) {
+  const { label, options, value, onChange, disabled, className } = props;
+  const chosen = options.findIndex((option) => option.value === value);
+  const enabled = disabled ? [] : options.filter((option) => !option.disabled);
+  const tabStop = enabled.find((option) => option.value === value) ?? enabled[0];
+
+  function chooseByKey(event: KeyboardEvent<HTMLElement>) {
+    const buttons = [...event.currentTarget.querySelectorAll<HTMLElement>('button:enabled')];
+    moveFocus(event, buttons, { wrap: true, sideways: true });
+    if (event.defaultPrevented) buttons.find((button) => button === document.activeElement)?.click();
+  }
+
   return (
-    <fieldset aria-label={props.label} className={classes(styles.segments, props.className)}>
-      {props.options.map(({ value, label, ...option }) => (
+    <fieldset
+      data-bui-segments
+      aria-label={label}
+      disabled={disabled}
+      className={classes(styles.segments, className)}
+      style={{ '--count': options.length, '--chosen': chosen }}
+      onKeyDown={chooseByKey}
+    >
+      {chosen >= 0 && <span data-bui-segment-thumb aria-hidden className={styles.thumb} />}
+      {options.map((option) => (
         <button
-          key={value}
+          key={option.value}
           type="button"
-          aria-pressed={value === props.value}
-          onClick={() => props.onChange(value)}
-          {...option}
+          aria-label={option.accessibleLabel}
+          title={option.accessibleLabel ?? (typeof option.label === 'string' ? option.label : undefined)}
+          aria-pressed={option.value === value}
+          disabled={option.disabled}
+          tabIndex={option === tabStop ? 0 : -1}
+          onClick={() => onChange(option.value)}
         >
-          {label}
+          {option.label}
         </button>
       ))}
     </fieldset>

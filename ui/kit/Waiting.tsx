@@ -18,10 +18,13 @@ export function Skeleton({ className, ...props }: ComponentProps<'span'>) {
 export function Dots({ fine }: { fine?: boolean }) {
   const side = fine ? 4 : 3;
   const places = Array.from({ length: side * side }, (_, place) => place);
+  // A wave from the left, led by the middle row.
+  const delay = (place: number) =>
+    ((place % side) + Math.abs(Math.floor(place / side) - (side - 1) / 2)) * 90;
   return (
     <span aria-hidden className={styles.dots} data-fine={fine || undefined}>
       {places.map((place) => (
-        <b key={place} style={{ animationDelay: `${((place % side) - side) * 200}ms` }} />
+        <b key={place} style={{ animationDelay: `${delay(place)}ms` }} />
       ))}
     </span>
   );

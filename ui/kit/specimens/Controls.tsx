@@ -3,7 +3,7 @@ import { useState } from 'react';
 import { Button, IconButton } from '../Button.tsx';
 import { Choice, Meter, Steps } from '../Choice.tsx';
 import { Checkbox, Field, LabelledField, Range, SearchField, Select, Switch, TextArea } from '../Field.tsx';
-import { Segments, Tabs } from '../Tabs.tsx';
+import { SegmentedControl, Tabs } from '../Tabs.tsx';
 import { Line, Specimen } from './Specimen.tsx';
 
 const variants = ['default', 'outline', 'secondary', 'ghost', 'destructive', 'link'] as const;
@@ -65,7 +65,12 @@ function Fields() {
         </Select>
       </Line>
       <Line>
-        <Segments label="Cards" options={asOptions('10', '20', '30')} value={count} onChange={setCount} />
+        <SegmentedControl
+          label="Cards"
+          options={asOptions('10', '20', '30')}
+          value={count}
+          onChange={setCount}
+        />
         <Tabs label="Views" options={asOptions('Overview', 'Files')} value={view} onChange={setView} />
       </Line>
       <div>

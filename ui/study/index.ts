@@ -1,0 +1,1 @@
+export { StudyWorkspace } from './StudyWorkspace.tsx';

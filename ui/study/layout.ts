@@ -1,0 +1,63 @@
+import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { useWindowEvent } from '../data/events.ts';
+import { readReadingState, writeReadingState } from '../pdf/viewer/index.ts';
+import { EVEN_SPLIT, type Pane, ROOM_FOR_BOTH, splitPaneMath } from './split.ts';
+
+/** Measured before the first paint. */
+export function useNarrowLayout(element: RefObject<HTMLElement | null>, below = ROOM_FOR_BOTH): boolean {
+  const [isNarrow, setNarrow] = useState(() => matchMedia('(max-aspect-ratio: 1/1)').matches);
+  useLayoutEffect(() => {
+    const measured = element.current;
+    if (!measured) return;
+    const measure = () => setNarrow(measured.offsetWidth < below);
+    const sizes = new ResizeObserver(measure);
+    measure();
+    sizes.observe(measured);
+    return () => sizes.disconnect();
+  }, [element, below]);
+  return isNarrow;
+}
+
+function readSplit(documentId: string): number {
+  const stored = readReadingState(documentId, 'split');
+  return typeof stored === 'number' && stored >= 0 && stored <= 100 ? stored : EVEN_SPLIT;
+}
+
+const readPane = (documentId: string): Pane =>
+  readReadingState(documentId, 'mobile-pane') === 'study' ? 'study' : 'document';
+
+/** The divider is held; letting go would close the pane `collapsing`. */
+export interface Drag {
+  collapsing: Pane | null;
+}
+
+/** Which of the two panes the student sees, remembered for each document. */
+export function useWorkspaceLayout(documentId: string, workspace: RefObject<HTMLElement | null>) {
+  const narrow = useNarrowLayout(workspace);
+  const [split, setSplit] = useState(() => readSplit(documentId));
+  const [pane, setPane] = useState(() => readPane(documentId));
+  const [drag, setDrag] = useState<Drag | null>(null);
+  const collapsed = splitPaneMath.collapsedPane(split);
+
+  useEffect(() => {
+    writeReadingState(documentId, 'split', split);
+    writeReadingState(documentId, 'mobile-pane', pane);
+  }, [documentId, split, pane]);
+
+  function reveal(wanted: Pane) {
+    setPane(wanted);
+    setSplit((current) => (splitPaneMath.collapsedPane(current) === wanted ? EVEN_SPLIT : current));
+  }
+
+  useWindowEvent('desktop:reveal-pdf', () => reveal('document'));
+  useWindowEvent('desktop:study-tab', () => reveal('study'));
+  useWindowEvent('desktop:show-assistant', () => reveal('study'));
+  useWindowEvent('tutorial:show-study-pane', () => reveal('study'));
+
+  // A closed pane shows as soon as it is pulled open.
+  const closed = drag ? drag.collapsing : collapsed;
+  const isVisible = (side: Pane) => (narrow ? pane === side : closed !== side);
+  return { narrow, split, setSplit, pane, setPane, drag, setDrag, collapsed, reveal, isVisible };
+}
+
+export type WorkspaceLayout = ReturnType<typeof useWorkspaceLayout>;

@@ -1,0 +1,46 @@
+import { createContext, type ReactNode, use, useRef, useState } from 'react';
+import * as m from '#messages';
+import { isActiveTutorialStep, type TutorialStep } from '#shared/tutorial';
+import { advanceTutorialStep } from '../data/tutorial.ts';
+import { toast } from '../kit/toast.tsx';
+
+export interface Tutorial {
+  step: TutorialStep;
+  saving: boolean;
+  /** Dropped while another move is being saved. */
+  advance(to: TutorialStep): void;
+  skip(): void;
+}
+
+const TutorialContext = createContext<Tutorial>({ step: 'skipped', saving: false, advance() {}, skip() {} });
+
+export const useTutorial = () => use(TutorialContext);
+
+interface TutorialProviderProps {
+  userId: string | undefined;
+  initialStep: TutorialStep;
+  children: ReactNode;
+}
+
+export function TutorialProvider({ userId, initialStep, children }: TutorialProviderProps) {
+  const [step, setStep] = useState(userId ? initialStep : 'skipped');
+  const [saving, setSaving] = useState(false);
+  // Callers may hold an `advance` from before a long upload; this is the truth for them too.
+  const latest = useRef({ step, saving });
+
+  async function advance(to: TutorialStep) {
+    const { step: from, saving } = latest.current;
+    if (saving || !isActiveTutorialStep(from)) return;
+    latest.current.saving = true;
+    setSaving(true);
+    const answer = await advanceTutorialStep({ data: { from, to } }).catch(() => null);
+    const stored = answer && 'step' in answer ? answer.step : null;
+    if (!stored) toast.error(m.tutorial_save_error());
+    latest.current = { step: stored ?? from, saving: false };
+    setStep(stored ?? from);
+    setSaving(false);
+  }
+
+  const tutorial = { step, saving, advance, skip: () => advance('skipped') };
+  return <TutorialContext value={tutorial}>{children}</TutorialContext>;
+}

@@ -1,0 +1,1 @@
+export { TutorialProvider, useTutorial } from './TutorialProvider.tsx';
