@@ -12,14 +12,19 @@ const failNextSaves = ({ page }: OpenWindow, times: number) =>
   }, times);
 
 test('edits that could not be saved keep the window open until the student gives them up', async () => {
-  await using app = await openWindow({ student: 'new', locale: 'ko' });
+  await using app = await openWindow({ locale: 'ko' });
+  await app.page.getByText('자료구조').first().waitFor();
+  await app.command('commands');
+  const search = app.page.getByRole('dialog').locator('input');
+  await search.waitFor();
   await failNextSaves(app, 2);
   const question = app.page.getByRole('dialog', { name: '마지막 편집 내용을 저장하지 못했어요.' });
   const ended = app.close();
   await question.waitFor();
   await app.page.keyboard.press('Escape');
   await question.waitFor({ state: 'detached' });
-  expect(await app.page.evaluate(() => window.mivex.getShortcuts())).toEqual({});
+  await app.page.keyboard.type('hash');
+  expect(await search.inputValue()).toBe('hash');
 
   app.close();
   await question.getByRole('button', { name: '저장하지 않고 닫기' }).click();
@@ -34,6 +39,6 @@ test('an update restarts the app only once the edits are saved', async () => {
   expect(app.opened).toEqual([]);
 
   await app.page.evaluate(() => void window.mivex.updates.restart().catch(() => {}));
-  await expect.poll(() => app.opened, { timeout: 20_000 }).toEqual(['Mivex 2.0.0']);
+  await expect.poll(() => app.opened).toEqual(['Mivex 2.0.0']);
   expect(await app.close()).toBe(0);
 });

@@ -38,7 +38,7 @@ test('a Korean student writes feedback from a Korean menu', async () => {
   const menu = app.page.locator('desktop-surface');
   await menu.getByText('도움말').click();
   await menu.getByRole('button', { name: '의견 보내기…' }).click();
-  await expect.poll(() => app.opened, { timeout: 20_000 }).toHaveLength(1);
+  await expect.poll(() => app.opened).toHaveLength(1);
   const { protocol, pathname, searchParams } = new URL(app.opened[0] ?? '');
   expect([protocol, pathname, searchParams.get('subject')]).toEqual([
     'mailto:',
