@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import * as z from 'zod';
 import { notFound, serveAsset } from '../assets.ts';
 import { appOrigin, type Desktop, type Serve } from '../platform/port.ts';
+import { checked } from './checked.ts';
 
 const limitMs = 60_000;
 /** Files alone, and no escapes: those could lead out of the two folders. */
@@ -32,7 +33,7 @@ export async function printStudyPdf(
   assetRoot: string,
   desktop: Pick<Desktop, 'withHiddenPage'>,
 ): Promise<Response> {
-  const { html, orientation } = inputSchema.parse(await request.json());
+  const { html, orientation } = checked(inputSchema, await request.json());
   const url = `${appOrigin}/__print__/${randomUUID()}`;
   const serve: Serve = async (asked) => {
     if (asked.url === url) return new Response(html, { headers: pageHeaders });
