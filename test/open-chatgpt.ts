@@ -18,9 +18,9 @@ export async function openChatGPT({ renderPdf }: Pick<Runtime, 'renderPdf'> = {}
   /** Agrees on the sign-in page, unless a test has it do something else. */
   const browser = vi.fn(async (url: string): Promise<void> => void outside.signIn(url).catch(() => {}));
   const send = vi.fn(outside.fetch);
-  /** Reads the vault as a new start of the program does. */
-  const restart = () => new ChatGPTAccess(directory, { secrets, openExternal: browser }, send).authService();
-  const auth = restart();
+  const start = () => new ChatGPTAccess(directory, { secrets, openExternal: browser }, send);
+  const chatGPT = start();
+  const auth = chatGPT.authService();
   configureRuntime({
     database,
     files,
@@ -37,6 +37,7 @@ export async function openChatGPT({ renderPdf }: Pick<Runtime, 'renderPdf'> = {}
   });
 
   return {
+    chatGPT,
     auth,
     outside,
     browser,
@@ -44,7 +45,8 @@ export async function openChatGPT({ renderPdf }: Pick<Runtime, 'renderPdf'> = {}
     send,
     directory,
     database,
-    restart,
+    /** Reads the vault as a new start of the program does. */
+    restart: () => start().authService(),
     /** Adds the account of this student, and answers its id. */
     async signInAs(name: string, differences: Partial<Account> = {}) {
       const account = { sub: name, email: `${name}@tarvel.example`, forged: undefined, ...differences };

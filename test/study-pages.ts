@@ -9,9 +9,13 @@ const paragraph = `<p>${'푸리에 변환은 신호를 주파수 성분으로 �
 
 /** So many sheets of study notes, in the styles and fonts of the app that `page` shows. */
 export async function studyPages(page: Page, sheets: number): Promise<string> {
-  const stylesheet = await page.locator('link[rel=stylesheet]').first().getAttribute('href');
+  const styles = await page
+    .locator('link[rel=stylesheet]')
+    .evaluateAll((links) =>
+      links.map((link) => `<link rel="stylesheet" href="${link.getAttribute('href')}">`),
+    );
   const sheet = `<section><h1>푸리에 변환</h1>${(paragraph + formula).repeat(3)}<table>${row.repeat(10)}</table></section>`;
-  return `<!doctype html><link rel="stylesheet" href="${stylesheet}">
+  return `<!doctype html>${styles.join('')}
     <style>section + section { break-before: page } td { border: 1px solid; padding: 4px }</style>
     ${sheet.repeat(sheets)}`;
 }

@@ -3,7 +3,9 @@ import type { Host } from '../host.ts';
 import { cancelGeneration } from '../local/request-context.ts';
 import type { Handlers } from './handlers.ts';
 
-export function chatGPTHandlers({ chatGPT, database, window }: Host) {
+type Parts = Pick<Host, 'chatGPT' | 'database'> & { window: Pick<Host['window'], 'send'> };
+
+export function chatGPTHandlers({ chatGPT, database, window }: Parts) {
   const accounts = () => chatGPT.authService().vault.accounts();
 
   /** Nothing goes on under the previous account, and what depends on the account is loaded again. */
