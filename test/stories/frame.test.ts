@@ -1,6 +1,9 @@
+import { writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test } from 'vitest';
 import { LocalDatabase } from '../../src/main/local/database/index.ts';
+import { addLecture } from '../open-lecture.ts';
 import { type OpenWindow, openWindow } from '../open-window.ts';
+import { textPdf } from '../pdfs/index.ts';
 
 const addressOf = ({ page }: OpenWindow) => page.url().replace(new URL(page.url()).origin, '');
 const sidebarOf = ({ page }: OpenWindow) => page.getByRole('complementary', { name: 'Library navigation' });
@@ -245,4 +248,28 @@ test('what cannot be read is said, and comes back on another try', async () => {
     await retry.first().click();
     await sidebarOf(app).getByRole('link', { name: '자료구조' }).waitFor();
   }
+});
+
+test('with ink that cannot be saved, the palette leaves the student in the lecture; the menu undoes there', async () => {
+  await using app = await openFrame();
+  const lecture = await addLecture(app, await textPdf({ lines: ['Fourier transform'] }));
+  await lecture.open();
+  await lecture.press('Pen');
+  await lecture.drag([50, 120], [200, 120]);
+  await lecture.drag([50, 140], [200, 140]);
+  await app.command('undo');
+  await expect.poll(() => lecture.strokes.count()).toBe(1);
+  await lecture.saved();
+
+  writeFileSync(lecture.path, await textPdf({ lines: ['Changed elsewhere'] }));
+  await lecture.drag([50, 160], [200, 160]);
+  await choose(app, '김소월', '3주차 김소월');
+  await app.page.getByRole('alert').getByText('Your latest annotations could not be saved.').waitFor();
+  expect(addressOf(app)).toBe(`/study/${lecture.id}`);
+  expect(await lecture.strokes.count()).toBe(2);
+
+  await lecture.press('Load external changes');
+  await app.page.getByText('Loaded changes from Preview.').first().waitFor();
+  await choose(app, '김소월', '3주차 김소월');
+  await app.page.getByRole('tab', { name: '3주차 김소월', selected: true }).waitFor();
 });
