@@ -273,3 +273,14 @@ test('with ink that cannot be saved, the palette leaves the student in the lectu
   await choose(app, '김소월', '3주차 김소월');
   await app.page.getByRole('tab', { name: '3주차 김소월', selected: true }).waitFor();
 });
+
+test('Import opens the file chooser from a screen that is not the library, and Find then takes its search', async () => {
+  await using app = await openFrame();
+  await app.command('exams');
+  await app.page.getByRole('heading', { name: 'My Exams' }).waitFor();
+  await Promise.all([app.page.waitForEvent('filechooser'), app.command('import')]);
+  expect(addressOf(app)).toBe('/library');
+
+  await choose(app, 'search library', 'Find in lecture');
+  await app.page.locator('[data-library-search]:focus').waitFor();
+});
