@@ -21,13 +21,14 @@ test('study notes become numbered A4 pages in the app’s font, without a ChatGP
   expect(body.toString('latin1')).toContain('Pretendard');
 });
 
-test('a printed page runs no script and reaches nothing but the app’s styles', async () => {
+test('a printed page runs no script, stays, and reaches nothing but the app’s styles', async () => {
   const asked = vi.fn();
   const server = createServer().on('connection', (socket) => asked(socket.destroy()));
   await once(server.listen(0, '127.0.0.1'), 'listening');
   onTestFinished(() => void server.close());
   const remote = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
   const html = `<link rel="preconnect" href="${remote}"><link rel="stylesheet" href="${remote}/a.css">
+    <meta http-equiv="refresh" content="0; url=${remote}">
     <p>Notes</p><script>document.write('Script')</script><iframe src="${remote}"></iframe>
     <p><img src="${remote}/a.png" alt="Remote" onerror="this.alt = 'Handler'">
     <p><img src="/favicon.svg" alt="Outside"><p><img src="/assets/..%2Ffavicon.svg" alt="Escaped">`;

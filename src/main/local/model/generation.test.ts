@@ -99,10 +99,9 @@ describe('a lecture', () => {
   test('that is long goes without its pages, and is refused only when it is too large by itself', async () => {
     const renderPdf = async () => ({ pages: 1, pageImages: ['x'.repeat(45 * 2 ** 20)] });
     const { operate, requests } = await connected({ renderPdf });
-    const send = (size: number) =>
-      operate(() => write({ ...highEffort, messages: lecture(Buffer.alloc(size)) }));
-    await send(10);
-    await expect(send(34 * 2 ** 20)).rejects.toThrow('This lecture is too large for generation.');
+    await operate(() => write({ ...highEffort, messages: lecture(Buffer.from('pdf')) }));
+    const tooLarge = operate(() => write({ messages: lecture(Buffer.alloc(34 * 2 ** 20)) }));
+    await expect(tooLarge).rejects.toThrow('This lecture is too large for generation.');
     expect(requests().map(({ input }) => input[1].content.length)).toEqual([3]);
   });
 
