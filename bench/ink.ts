@@ -25,16 +25,19 @@ const handwriting = (count: number): Stroke[] =>
 const watchLatency = (page: Page) =>
   page.evaluateHandle(() => {
     const times: number[] = [];
-    const afterFrame = (run: () => void) => requestAnimationFrame(() => setTimeout(run));
-    const note = () => {
-      const start = performance.now();
-      afterFrame(() => times.push(performance.now() - start));
-    };
-    addEventListener('pointermove', note, true);
+    const afterFrame = (run: () => void) =>
+      requestAnimationFrame(() => {
+        const { port1, port2 } = new MessageChannel();
+        port1.onmessage = run;
+        port2.postMessage(null);
+      });
+    addEventListener('pointermove', ({ buttons, timeStamp }) => {
+      if (buttons) afterFrame(() => times.push(performance.now() - timeStamp));
+    });
     return times;
   });
 
-/** A pen that reports every 8 ms. Each second stroke begins as the page is being saved. */
+/** A pen that reports every 8 ms. Each second stroke begins while the page is being saved. */
 async function write(page: Page, area: { x: number; y: number; width: number; height: number }) {
   const session = await page.context().newCDPSession(page);
   for (let row = 1; row <= 8; row++) {
@@ -55,7 +58,7 @@ async function write(page: Page, area: { x: number; y: number; width: number; he
       await pause(8);
     }
     await send('mouseReleased', 120);
-    await pause(row % 2 ? 700 : 150);
+    await pause(row % 2 ? 850 : 150);
   }
 }
 
@@ -70,10 +73,8 @@ for (const count of [0, 2000]) {
   const times = await watchLatency(app.page);
   await write(app.page, area);
   await lecture.saved();
-  printFigure({
-    name: `ink from pointer to line, 95th percentile, ${count || 'no'} strokes on the page`,
-    value: percentile(await times.jsonValue(), 0.95),
-    limit: 16,
-    unit: 'ms',
-  });
+  const measured = await times.jsonValue();
+  const name = `ink from pointer to line with ${count || 'no'} strokes on the page`;
+  printFigure({ name: `${name}, 95th percentile`, value: percentile(measured, 0.95), limit: 16, unit: 'ms' });
+  printFigure({ name: `${name}, at worst`, value: Math.max(...measured), unit: 'ms' });
 }

@@ -4,7 +4,6 @@ import type { ScreenshotCapture } from '../images/index.ts';
 import type { SelectionAction } from '../selection/index.ts';
 import { PdfPageScroller } from '../viewer/index.ts';
 import styles from './annotator.module.css';
-import { LiveInk } from './live-ink.ts';
 import type { OpenDocument } from './open-document.ts';
 import { PageLayers } from './PageLayers.tsx';
 import { PdfToolDock } from './PdfToolDock.tsx';
@@ -36,7 +35,6 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
   const { open, root, takesKeys, dockBlurred, findMatch, onCapture, list } = props;
   const { doc, editor } = open;
   const tool = useEditor(editor, (state) => state.tool);
-  const [liveInk] = useState(() => new LiveInk());
   const [isScrolling, setScrolling] = useState(false);
   const [colorSlot, setColorSlot] = useState<number | null>(null);
   const [selectionAction, onSelectionAction] = useSelectionAction();
@@ -65,11 +63,10 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
             if (scrolling) setColorSlot(null);
           }}
           renderLayers={(drawn) => (
-            <PageLayers {...drawn} {...{ open, liveInk, findMatch, onSelectionAction, onCapture }} />
+            <PageLayers {...drawn} {...{ open, findMatch, onSelectionAction, onCapture }} />
           )}
         />
       </div>
-      <canvas ref={liveInk.attach} className={styles.liveInk} />
       <PdfToolDock
         editor={editor}
         isHidden={isScrolling || dockBlurred}

@@ -4,14 +4,12 @@ import * as m from '#messages';
 import { boundsOf, type Size, strokeShape } from '../marks/index.ts';
 import type { AnnotationEditor, ToolName } from './editor.ts';
 import styles from './layers.module.css';
-import type { LiveInk } from './live-ink.ts';
 import { ShapePath } from './ShapePath.tsx';
 import { toolNamed } from './tools/index.ts';
-import type { Gesture } from './tools/tool.ts';
+import type { Gesture, Press } from './tools/tool.ts';
 
 interface InkLayerProps {
   editor: AnnotationEditor;
-  liveInk: LiveInk;
   page: number;
   size: Size;
   tool: ToolName;
@@ -19,17 +17,20 @@ interface InkLayerProps {
   selectedId: string | undefined;
 }
 
+/** Finer than any pen, and a third as long to store. */
+const hundredths = (value: number) => Math.round(value * 100) / 100;
+
 function pointOf(event: globalThis.PointerEvent, sheet: DOMRect, size: Size): StrokePoint {
   const scale = sheet.width / size.width;
   return {
-    x: (event.clientX - sheet.left) / scale,
-    y: (event.clientY - sheet.top) / scale,
-    pressure: event.pressure > 0 ? event.pressure : 0.5,
+    x: hundredths((event.clientX - sheet.left) / scale),
+    y: hundredths((event.clientY - sheet.top) / scale),
+    pressure: event.pressure > 0 ? hundredths(event.pressure) : 0.5,
   };
 }
 
 /** Hands one pointer at a time to the current tool. */
-function useToolEvents({ editor, liveInk, page, size }: InkLayerProps) {
+function useToolEvents({ editor, page, size }: InkLayerProps, showLive: Press['showLive']) {
   const held = useRef<{ pointerId: number; gesture: Gesture }>(null);
   const gestureOf = ({ pointerId }: PointerEvent) =>
     held.current?.pointerId === pointerId ? held.current.gesture : undefined;
@@ -55,8 +56,7 @@ function useToolEvents({ editor, liveInk, page, size }: InkLayerProps) {
         scale: sheet.width / size.width,
         point: pointOf(event.nativeEvent, sheet, size),
         strokeId: target instanceof SVGElement ? target.dataset.mark : undefined,
-        showLive: (stroke) =>
-          stroke ? liveInk.show(stroke, layer.getBoundingClientRect(), size) : liveInk.hide(),
+        showLive,
       });
       held.current = { pointerId, gesture };
       editor.beginGesture(() => {
@@ -94,18 +94,33 @@ export const InkLayer = memo(function InkLayer(props: InkLayerProps) {
   // The first outlines of a full page are worked out between frames, so that scrolling to it stays smooth.
   const isOutlined = useDeferredValue(true, false);
   const selected = strokes.find(({ id }) => id === selectedId);
+  const sheet = { viewBox: `0 0 ${size.width} ${size.height}`, preserveAspectRatio: 'none' };
+  const livePath = useRef<SVGPathElement>(null);
+
+  // Past React, and on a layer of its own: the pen is as quick on a full page as on an empty one.
+  const events = useToolEvents(props, (stroke) => {
+    livePath.current?.setAttribute('d', stroke ? strokeShape(stroke).path : '');
+    livePath.current?.setAttribute('fill', stroke?.color ?? 'none');
+  });
+
   return (
-    <svg
-      className={styles.ink}
-      data-tool={tool}
-      viewBox={`0 0 ${size.width} ${size.height}`}
-      preserveAspectRatio="none"
-      role="img"
-      aria-label={m.editor_drawing_layer()}
-      {...useToolEvents(props)}
-    >
-      <g>{isOutlined && strokes.map((stroke) => <StrokePath key={stroke.id} stroke={stroke} />)}</g>
-      {selected && <rect className={styles.frame} {...boundsOf(selected.points, 6 + selected.size / 2)} />}
-    </svg>
+    <>
+      <svg
+        className={styles.ink}
+        data-tool={tool}
+        role="img"
+        aria-label={m.editor_drawing_layer()}
+        {...sheet}
+        {...events}
+      >
+        <g>{isOutlined && strokes.map((stroke) => <StrokePath key={stroke.id} stroke={stroke} />)}</g>
+        {selected && <rect className={styles.frame} {...boundsOf(selected.points, 6 + selected.size / 2)} />}
+      </svg>
+      {tool === 'pen' && (
+        <svg className={styles.liveInk} aria-hidden="true" {...sheet}>
+          <path ref={livePath} />
+        </svg>
+      )}
+    </>
   );
 });

@@ -6,7 +6,6 @@ import { PdfTextSelectionLayer, type SelectionAction } from '../selection/index.
 import type { DrawnPage } from '../viewer/index.ts';
 import { InkLayer } from './InkLayer.tsx';
 import styles from './layers.module.css';
-import type { LiveInk } from './live-ink.ts';
 import type { OpenDocument } from './open-document.ts';
 import { ScreenshotRegionLayer } from './ScreenshotRegionLayer.tsx';
 import { ShapePath } from './ShapePath.tsx';
@@ -15,7 +14,6 @@ import { useEditor } from './use-editor.ts';
 
 interface PageLayersProps extends DrawnPage {
   open: OpenDocument;
-  liveInk: LiveInk;
   findMatch: PdfFindMatch | null;
   onSelectionAction(page: number, action: SelectionAction | null): void;
   /** Given while a region can be captured. */
@@ -24,7 +22,7 @@ interface PageLayersProps extends DrawnPage {
 
 /** Everything that lies on a page, from the bottom to the top. */
 export const PageLayers = memo(function PageLayers(props: PageLayersProps) {
-  const { open, liveInk, page, size, scale, findMatch, onSelectionAction, onCapture } = props;
+  const { open, page, size, scale, findMatch, onSelectionAction, onCapture } = props;
   const { doc, editor } = open;
   const marks = useEditor(editor, (state) => marksOn(state.annotations, page));
   const tool = useEditor(editor, (state) => state.tool);
@@ -61,7 +59,7 @@ export const PageLayers = memo(function PageLayers(props: PageLayersProps) {
         onRemove={(id) => changeHighlights(highlights.remove(id))}
         onDeselect={() => editor.deselect()}
       />
-      <InkLayer {...{ editor, liveInk, page, size, tool, selectedId }} strokes={marks.strokes} />
+      <InkLayer {...{ editor, page, size, tool, selectedId }} strokes={marks.strokes} />
       {marks.texts.length > 0 && (
         <div className={styles.texts} data-tool={tool}>
           <div style={{ width: size.width, height: size.height, scale, '--scale': scale }}>

@@ -9,13 +9,15 @@ const stillUnsaved = text('Your latest annotations could not be saved.', '최근
 interface AutosaveOptions {
   stored: DocumentAnnotations;
   save(page: number, marks: PageAnnotations): Promise<void>;
+  /** A stroke that is still being drawn is no pause. */
+  isDrawing(): boolean;
   onSaved(pages: number[]): void;
   /** Called once, and again only after a round has succeeded. */
   onError(): void;
 }
 
 /** Saves the pages that differ from what is stored, once the student pauses. */
-export function createAnnotationAutosaver({ stored, save, onSaved, onError }: AutosaveOptions) {
+export function createAnnotationAutosaver({ stored, save, isDrawing, onSaved, onError }: AutosaveOptions) {
   const saved = new Map(stored);
   let latest = stored;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -45,13 +47,17 @@ export function createAnnotationAutosaver({ stored, save, onSaved, onError }: Au
     return rounds;
   }
 
+  function awaitPause(): void {
+    clearTimeout(timer);
+    timer = setTimeout(() => (isDrawing() ? awaitPause() : flush()), PAUSE);
+  }
+
   return {
     flush,
     update(annotations: DocumentAnnotations): void {
       if (annotations === latest) return;
       latest = annotations;
-      clearTimeout(timer);
-      timer = setTimeout(flush, PAUSE);
+      awaitPause();
     },
     async flushOrThrow(): Promise<void> {
       let tried: DocumentAnnotations;

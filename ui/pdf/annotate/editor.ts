@@ -152,6 +152,7 @@ export class AnnotationEditor {
   }
 
   chooseTool(tool: ToolName): void {
+    this.endGesture();
     this.commitTextEdit();
     this.#set({ tool, selection: tool === 'select' ? this.#state.selection : null });
   }

@@ -43,6 +43,7 @@ function keepSaved(
   const autosaver = createAnnotationAutosaver({
     stored: editor.content,
     save: (page, marks) => storage.saveAnnotations(documentId, page, marks),
+    isDrawing: () => editor.hasGesture,
     onSaved,
     onError: () => toast.error(m.editor_save_err()),
   });

@@ -1,6 +1,7 @@
-/** Throws `failure` when the browser has no memory left for the canvas. */
-export function createPaper(width: number, height: number, failure: string) {
+import type { Size } from '../marks/index.ts';
+
+export function createPaper({ width, height }: Size) {
   const paper = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
-  if (!paper) throw new Error(failure);
+  if (!paper) throw new Error('Could not prepare a canvas.');
   return paper;
 }

@@ -1,7 +1,7 @@
 import type { PageAnnotations, Stroke, TextBox } from '#core/schemas/annotations';
 import { ink } from './ink/index.ts';
 import type { EditableKind, MarkStyle } from './kind.ts';
-import { text } from './text/index.ts';
+import { textBox } from './text/index.ts';
 
 export type PageChange = (marks: PageAnnotations) => PageAnnotations;
 
@@ -46,5 +46,5 @@ const selectable = <List extends keyof Marks>(
 
 export const SELECTABLE_KINDS = {
   stroke: selectable<'strokes'>(strokes, ink),
-  text: selectable<'texts'>(texts, text),
+  text: selectable<'texts'>(texts, textBox),
 };

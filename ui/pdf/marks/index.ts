@@ -1,10 +1,11 @@
 export { highlights, type PageChange, SELECTABLE_KINDS, strokes, texts } from './edit.ts';
 export { boundsOf, clamp, cornersOf, distance, type Point, type Rect, type Size } from './geometry.ts';
-export { highlightShape } from './highlight/index.ts';
+export { highlight, highlightShape } from './highlight/index.ts';
 export { ink, shiftStroke, strokeIsNear, strokeShape } from './ink/index.ts';
-export type { MarkStyle, Paper } from './kind.ts';
-export { changedPages, drawingOf, marksOn, sameMarks } from './page.ts';
-export type { Shape } from './shape.ts';
+export type { MarkStyle } from './kind.ts';
+export { changedPages, drawMarks, marksOn, sameMarks } from './page.ts';
+export { fillShape, type Shape } from './shape.ts';
 export { clampTextBoxPosition, isBlank, TEXT_SIZE_OPTIONS, textBoxLimits, textBoxWidth } from './text/box.ts';
+export { loadFonts, textBox } from './text/index.ts';
 
 export { textBoxStyle } from './text/layout.ts';

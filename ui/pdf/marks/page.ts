@@ -3,35 +3,21 @@ import {
   EMPTY_PAGE_ANNOTATIONS,
   type PageAnnotations,
 } from '#core/schemas/annotations';
-import { boundsOf, cornersOf, type Rect, type Size } from './geometry.ts';
+import type { Size } from './geometry.ts';
 import { highlight } from './highlight/index.ts';
 import { ink } from './ink/index.ts';
-import type { MarkKind, Paper } from './kind.ts';
-import { loadFonts, text } from './text/index.ts';
+import type { Paper } from './kind.ts';
+import { loadFonts, textBox } from './text/index.ts';
 
 export const marksOn = (annotations: DocumentAnnotations, page: number) =>
   annotations.get(page) ?? EMPTY_PAGE_ANNOTATIONS;
 
-const ofKind = <Mark>(kind: MarkKind<Mark>, marks: Mark[], page: Size) =>
-  marks.map((mark) => ({
-    bounds: () => kind.bounds(mark, page),
-    draw: (paper: Paper) => kind.draw(paper, mark, page),
-  }));
-
-/** The marks of a page from the bottom to the top, ready to be drawn. */
-export async function drawingOf({ highlights, strokes, texts }: PageAnnotations, page: Size) {
-  await loadFonts(texts);
-  const marks = [
-    ...ofKind(highlight, highlights, page),
-    ...ofKind(ink, strokes, page),
-    ...ofKind(text, texts, page),
-  ];
-  return {
-    bounds: (): Rect => boundsOf(marks.flatMap((mark) => cornersOf(mark.bounds()))),
-    async draw(paper: Paper) {
-      for (const mark of marks) mark.draw(paper);
-    },
-  };
+/** From the bottom to the top, as they lie on screen. */
+export async function drawMarks(paper: Paper, marks: PageAnnotations, page: Size): Promise<void> {
+  await loadFonts(marks.texts);
+  for (const mark of marks.highlights) highlight.draw(paper, mark, page);
+  for (const mark of marks.strokes) ink.draw(paper, mark, page);
+  for (const mark of marks.texts) textBox.draw(paper, mark, page);
 }
 
 const sameList = <Mark>(one: Mark[], other: Mark[]) =>

@@ -1,6 +1,6 @@
 import { getStroke } from 'perfect-freehand';
 import type { Stroke, StrokePoint } from '#core/schemas/annotations';
-import { distance } from '../geometry.ts';
+import { distance, type Point } from '../geometry.ts';
 
 /** The outliner drops details below three of its units, and small handwriting is made of those. */
 const MAGNIFICATION = 8;
@@ -33,7 +33,19 @@ function curveThrough(points: StrokePoint[]): StrokePoint[] {
   });
 }
 
-const inPageUnits = (value: number) => Math.round((value / MAGNIFICATION) * 100) / 100;
+/**
+ * A smooth loop that passes midway between the corners. `T` works out each corner from the one before,
+ * which halves the text; in whole fiftieths no rounding adds up on the way.
+ */
+function loopAround(outline: [number, number][]): string {
+  const fiftieths = (value: number) => Math.round((value / MAGNIFICATION) * 50);
+  const corners = outline.map(([x, y]) => ({ x: fiftieths(x), y: fiftieths(y) }));
+  const [first] = corners;
+  if (!first) return '';
+  const between = (one: Point, other: Point) => `${(one.x + other.x) / 100} ${(one.y + other.y) / 100}`;
+  const middles = corners.map((corner, index) => between(corner, corners[index + 1] ?? first));
+  return `M${middles.at(-1)}Q${between(first, first)} ${middles.join('T')}Z`;
+}
 
 /** The closed outline of a stroke as path data. At half pressure it is exactly `size` wide. */
 export function strokeOutline(points: StrokePoint[], size: number, kind: Stroke['kind']): string {
@@ -50,13 +62,5 @@ export function strokeOutline(points: StrokePoint[], size: number, kind: Stroke[
     simulatePressure: false,
     last: true,
   });
-  const [first] = outline;
-  const last = outline.at(-1);
-  if (!first || !last) return '';
-  const between = ([ax, ay]: typeof first, [bx, by]: typeof first) =>
-    `${inPageUnits((ax + bx) / 2)} ${inPageUnits((ay + by) / 2)}`;
-  const curves = outline.map(
-    (corner, index) => `Q${between(corner, corner)} ${between(corner, outline[index + 1] ?? first)}`,
-  );
-  return `M${between(last, first)}${curves.join('')}Z`;
+  return loopAround(outline);
 }

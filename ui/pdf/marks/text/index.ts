@@ -8,7 +8,7 @@ export async function loadFonts(boxes: TextBox[]): Promise<void> {
   await Promise.all(boxes.map((box) => document.fonts.load(fontOf(box), box.text)));
 }
 
-export const text: EditableKind<TextBox> = {
+export const textBox: EditableKind<TextBox> = {
   bounds: (box, page) => boundsOf(cornersOf(layOutTextBox(box, page).frame), box.fontSize),
   draw(paper, box, page) {
     paper.save();
