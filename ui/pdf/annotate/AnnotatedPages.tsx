@@ -53,7 +53,7 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
 
   return (
     <div className={styles.viewer} onPointerDownCapture={() => editor.beginStep()}>
-      <div className={styles.pages} tabIndex={-1} onPointerDownCapture={pressPages}>
+      <div className={styles.pages} onPointerDownCapture={pressPages}>
         <PdfPageScroller
           {...list}
           doc={doc}

@@ -158,7 +158,7 @@ describe('text boxes', () => {
     await button('Text').click();
     await drag([40, 60]);
     const size = page.getByRole('combobox', { name: 'Text size' });
-    size.element().focus();
+    await page.getByText('Text size').click({ position: { x: 20, y: 10 } });
     await size.selectOptions('14');
     await button('Ink slot 2').click();
     await button('Ink slot 3').click();
@@ -173,6 +173,7 @@ describe('text boxes', () => {
 
   test('undo in the field takes back the typing, on the page the mark', async () => {
     const { drag, marks } = await open({ texts: [note('Exam')] });
+    button('Zoom in').element().focus(); // the press on the box takes Enter away from it
     await drag([60, 100], [80, 150]);
     await userEvent.keyboard('{Enter}{End} tv');
     expect(marks().texts).toMatchObject([{ text: 'Exam tv', x: near(60), y: near(150) }]);

@@ -70,7 +70,8 @@ export function PdfToolDock(props: PdfToolDockProps) {
   }
 
   return (
-    <div className={styles.dock} data-pdf-dock data-hidden={isHidden}>
+    // Focusable, so that a press between its controls doesn't leave the text box either.
+    <div className={styles.dock} tabIndex={-1} data-pdf-dock data-hidden={isHidden}>
       <FloatingBar className={styles.tools} data-tutorial-target="pdf-dock">
         <ToolButtons editor={editor} />
         <IconButton

@@ -4,6 +4,9 @@ import { isComposing, isDialogOrMenuOpen, isEditable } from '../../kit/keyboard.
 import type { AnnotationEditor } from './editor.ts';
 import { PDF_TOOLS } from './tools/index.ts';
 
+const takesKeys = (target: EventTarget | null) =>
+  isEditable(target) && !(target instanceof HTMLInputElement && target.type === 'range');
+
 function historyAction({ metaKey, ctrlKey, altKey, shiftKey, key, code }: KeyboardEvent) {
   if (!(metaKey || ctrlKey) || altKey) return undefined;
   // A Korean layout reports ㅋ for Z: there the key's place counts.
@@ -43,7 +46,7 @@ export function useEditorKeys(editor: AnnotationEditor, { root, isEnabled, onEsc
   });
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!isEnabled || !isInside.current || isEditable(event.target)) return;
+    if (!isEnabled || !isInside.current || takesKeys(event.target)) return;
     const action = historyAction(event);
     if (action) editor[action]();
     else if (event.defaultPrevented || isComposing(event) || isDialogOrMenuOpen()) return;

@@ -1,10 +1,16 @@
 import '../../tokens.css';
-import { describe, expect, test } from 'vitest';
+import { describe, expect, test, vi } from 'vitest';
+import type { LocalFileRequest } from '#contracts/local-client';
 import { pdfRequestSchema } from '#contracts/pdf';
 import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations, type Stroke } from '#core/schemas/annotations';
 import { type TextPage, textPdf } from '../../../test/pdfs/index.ts';
 import { openPdfDocument } from '../engine/index.ts';
-import { captureRegionScreenshot, normalizeCaptureRegion, renderAnnotationAppearances } from './index.ts';
+import {
+  captureRegionScreenshot,
+  normalizeCaptureRegion,
+  renderAnnotationAppearances,
+  uploadChosenPages,
+} from './index.ts';
 import { PageImageUploadCache } from './upload-cache.ts';
 
 const open = async (page: TextPage) => openPdfDocument(await textPdf(page));
@@ -84,6 +90,17 @@ describe('screenshots', () => {
 });
 
 describe('page images', () => {
+  test('of the chosen pages are stored once each, in order', async () => {
+    const files = vi.fn(async ({ path }: LocalFileRequest) => ({ data: { path }, error: null }));
+    vi.stubGlobal('mivexLocal', { files });
+    const doc = await openPdfDocument(await textPdf({}, {}, {}));
+    const lecture = { doc, annotations: new Map(), userId: 'me', documentId: 'waves' };
+
+    const paths = await uploadChosenPages(lecture, [3, 2, 3, 0, 99]);
+    expect(paths).toEqual(['me/waves/page-2.jpg', 'me/waves/page-3.jpg']);
+    expect(files.mock.calls).toMatchObject(paths.map((path) => [{ bucket: 'slides', path, upsert: true }]));
+  });
+
   test('are stored again only for new marks, a new opening or after a failure, and in order', async () => {
     const cache = new PageImageUploadCache();
     const [opening, nextOpening] = [{}, {}];
