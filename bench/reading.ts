@@ -19,8 +19,10 @@ function timeToPicture(page: Page, target: { path?: string; page: number }): Pro
     const start = performance.now();
     if (path) history.pushState({}, '', path);
     else document.querySelector(box)?.scrollIntoView();
-    do await new Promise(requestAnimationFrame);
-    while (!document.querySelector(`${box} canvas`));
+    do {
+      await new Promise(requestAnimationFrame);
+      if (performance.now() - start > 30_000) throw new Error(`Page ${page} was not drawn.`);
+    } while (!document.querySelector(`${box} canvas`));
     await new Promise((painted) => setTimeout(painted));
     return performance.now() - start;
   }, target);

@@ -38,6 +38,13 @@ interface Job {
   run(): Promise<void>;
 }
 
+async function openIn(thread: EngineThread, file: PdfFile, files: WeakSet<PdfFile>): Promise<void> {
+  const bytes = file.bytes.slice();
+  file.closed.addEventListener('abort', () => thread.tell('close', { document: file.id }));
+  await thread.send('open', { document: file.id, bytes }, [bytes.buffer]);
+  files.add(file);
+}
+
 /** A worker and the line in front of it. The line is kept here, where it can still be reordered and shortened. */
 export class PdfEngineClient {
   readonly #waiting = new Set<Job>();
@@ -105,14 +112,9 @@ export class PdfEngineClient {
       timers.push(setInterval(() => this.#waiting.size > 0 && thread.stop(), PATIENCE_WHEN_UNWANTED_MS));
     unwanted.addEventListener('abort', hurry);
     try {
-      if (!files.has(file)) {
-        const bytes = file.bytes.slice();
-        const opening = thread.send('open', { document: file.id, bytes }, [bytes.buffer]);
-        file.closed.addEventListener('abort', () => thread.release('close', { document: file.id }));
-        await opening;
-        files.add(file);
-      }
-      return await task(thread);
+      // The worker keeps the order, so the task needn't wait to hear that the file is open.
+      const [, result] = await Promise.all([files.has(file) || openIn(thread, file, files), task(thread)]);
+      return result;
     } finally {
       unwanted.removeEventListener('abort', hurry);
       timers.forEach(clearTimeout);

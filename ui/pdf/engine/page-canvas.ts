@@ -26,7 +26,7 @@ let lastCanvasId = 0;
 /** The longest unused first. */
 let spare: Canvas[] = [];
 
-async function takeCanvas(thread: EngineThread, size: PageSize): Promise<Canvas> {
+function takeCanvas(thread: EngineThread, size: PageSize): Canvas {
   spare = spare.filter((canvas) => canvas.thread === thread);
   const fitting = spare.findIndex(
     (canvas) => canvas.size.width === size.width && canvas.size.height === size.height,
@@ -36,7 +36,7 @@ async function takeCanvas(thread: EngineThread, size: PageSize): Promise<Canvas>
   const id = ++lastCanvasId;
   const element = Object.assign(document.createElement('canvas'), size);
   const surface = element.transferControlToOffscreen();
-  await thread.send('adoptCanvas', { canvas: id, surface }, [surface]);
+  thread.tell('adoptCanvas', { canvas: id, surface }, [surface]);
   return { id, element, thread, size };
 }
 
@@ -45,7 +45,7 @@ function giveBack(canvas: Canvas): void {
   spare.push(canvas);
   while (spare.reduce((pixels, { size }) => pixels + size.width * size.height, 0) > MAX_SPARE_PIXELS) {
     const oldest = spare.shift();
-    oldest?.thread.release('dropCanvas', { canvas: oldest.id });
+    oldest?.thread.tell('dropCanvas', { canvas: oldest.id });
   }
 }
 
@@ -58,7 +58,7 @@ export function drawPage(
 ): Promise<PageCanvas> {
   const size = fitBitmap(pixels);
   const draw = async (thread: EngineThread) => {
-    const canvas = await takeCanvas(thread, size);
+    const canvas = takeCanvas(thread, size);
     try {
       await thread.send('draw', { document: file.id, page, canvas: canvas.id, ...size });
     } catch (error) {

@@ -49,9 +49,13 @@ export class EngineThread {
     });
   }
 
-  /** For giving something back: should that fail, the worker has ended and holds it no longer. */
-  release<Kind extends 'close' | 'dropCanvas'>(kind: Kind, request: RequestOf<Kind>): void {
-    this.send(kind, request).catch(() => {});
+  /** For housekeeping, which fails only where the worker has ended or never held the thing. */
+  tell<Kind extends 'close' | 'adoptCanvas' | 'dropCanvas'>(
+    kind: Kind,
+    request: RequestOf<Kind>,
+    transfer?: Transferable[],
+  ): void {
+    this.send(kind, request, transfer).catch(() => {});
   }
 
   stop(): void {

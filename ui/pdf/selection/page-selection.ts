@@ -49,6 +49,7 @@ export class PageSelection {
     surface.addEventListener('pointerup', (event) => this.#release(event), { signal });
     surface.addEventListener('pointercancel', () => this.clear(), { signal });
     surface.addEventListener('mousedown', (event) => event.preventDefault(), { signal });
+    surface.addEventListener('blur', () => surface.removeAttribute('data-pressed'), { signal });
     surface.addEventListener('dblclick', (event) => this.#selectWord(event), { signal });
     document.addEventListener('pointerdown', (event) => this.#pressAnywhere(event), {
       capture: true,
@@ -78,6 +79,8 @@ export class PageSelection {
     this.#justDragged = false;
     onPress();
     surface.focus({ preventScroll: true });
+    // A focus given by script would show the ring that is meant for the keyboard.
+    surface.toggleAttribute('data-pressed', true);
     announce('mivex:pdf-selection-start', page);
     const from = this.#pointOf(event);
     const anchor = text && offsetAtPoint(text.layer, from);
