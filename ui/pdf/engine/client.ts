@@ -4,7 +4,7 @@ import { EngineThread } from './thread.ts';
 /** A worker that takes longer than this is stuck, and is replaced. */
 const PATIENCE_MS = 60_000;
 /** The same for work that nobody wants any more, while other work waits behind it. */
-const PATIENCE_WHEN_UNWANTED_MS = 1500;
+const PATIENCE_WHEN_UNWANTED_MS = 3000;
 
 let lastFileId = 0;
 

@@ -148,6 +148,33 @@ test('a crash of the worker fails one request, and the other documents never not
   expect(next).toMatchObject({ value: expect.stringContaining('Slide 2') });
 });
 
+test('a page that never finishes holds up nothing once its document is closed', async () => {
+  const lecture = await open(pdfs.lecturePdf());
+  const endless = await open(pdfs.koreanPdf());
+  await loadPageText(endless, 1);
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
+  const stuck = await new Promise<{ request: Promise<unknown> }>((swallowed) => {
+    vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(() => swallowed({ request }));
+    const request = loadPageText(endless, 1);
+  });
+
+  const next = loadPlainText(lecture, 1);
+  endless.destroy();
+  vi.advanceTimersByTime(3000);
+  await expect(stuck.request).rejects.toThrow('PDF engine failed');
+  expect(await next).toContain('Slide 1');
+});
+
+test('what is filled into a form is drawn', async () => {
+  const form = await PDFDocument.create();
+  const field = form.getForm().createTextField('name');
+  field.setText('Kim Garam');
+  field.addToPage(form.addPage([300, 100]), { x: 20, y: 30, width: 200, height: 30, borderWidth: 0 });
+  const ink = inkOf(await loadPageBitmap(await open(form.save()), 1, 1));
+  expect(ink.right - ink.left).toBeGreaterThan(50);
+});
+
 test('a long lecture splits into parts that hold only their own pages, with the links among them', async () => {
   const whole = await pdfs.lecturePdf({ pages: 25, megabytes: 2.5, contents: true });
   const parts: PdfPart[] = [];

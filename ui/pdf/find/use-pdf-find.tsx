@@ -29,17 +29,17 @@ export function usePdfFind(
   const [lastFound, setFound] = useState<Found>();
   const field = useRef<HTMLInputElement>(null);
   const cameFrom = useRef<Element>(null);
-  const searched = open && query.trim() ? doc : null;
+  const searched = open ? doc : null;
   const found = searched ? lastFound : undefined;
   const activeMatch = found?.active ?? null;
 
   useEffect(() => {
     if (!searched) return;
     const wanted = new AbortController();
-    // The pages are read during the pause, so that the answer is there when it ends.
+    // The pages are read from the moment the bar opens, so that the answer is there when the pause ends.
     const pause = new Promise((resolve) => setTimeout(resolve, TYPING_PAUSE_MS));
     Promise.all([searchDocument(searched, query, wanted.signal), pause]).then(([result]) => {
-      if (!wanted.signal.aborted) setFound(showing(result, 0));
+      if (!wanted.signal.aborted && query.trim()) setFound(showing(result, 0));
     });
     return () => {
       wanted.abort();
@@ -73,7 +73,7 @@ export function usePdfFind(
     <FindBar
       fieldRef={field}
       query={query}
-      searching={searched !== null && !found}
+      searching={searched !== null && query.trim() !== '' && !found}
       position={(found?.index ?? -1) + 1}
       count={found?.matches.length ?? 0}
       somePagesFailed={found?.somePagesFailed ?? false}

@@ -1,6 +1,6 @@
 import type { PdfHighlight } from '#core/schemas/annotations';
 import { announce, listen } from '../../data/events.ts';
-import { isEditable } from '../../kit/keyboard.ts';
+import { isDialogOrMenuOpen, isEditable } from '../../kit/keyboard.ts';
 import type { PageSize, PageTextLayer, Point } from '../engine/index.ts';
 import { selectionAfterKey, snapCaret, type TextSelection, trimSelection, wordRangeAt } from './caret.ts';
 import { findHighlightAt, findHighlightByText, highlightOf } from './highlights.ts';
@@ -137,7 +137,8 @@ export class PageSelection {
   #key(event: KeyboardEvent): void {
     const { surface, text } = this.#options;
     const selection = this.#read();
-    if (isEditable(event.target) || !(selection || document.activeElement === surface)) return;
+    const isOurs = selection || document.activeElement === surface;
+    if (!isOurs || isEditable(event.target) || isDialogOrMenuOpen()) return;
     if (event.key === 'Escape') {
       this.clear();
     } else {
