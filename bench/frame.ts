@@ -82,7 +82,7 @@ printFigure({
   unit: 'ms',
 });
 
-const changes = { Settings: [] as number[], Home: [] as number[] };
+const changes: Record<string, number[]> = { Library: [], Settings: [], Home: [] };
 for (let round = 0; round < 8; round++) {
   for (const [name, times] of Object.entries(changes)) times.push(await timeOfChange(app.page, name));
 }
