@@ -118,6 +118,19 @@ describe('ink', () => {
     ]);
   });
 
+  test('follows the pen before it is lifted, and a change of tool by key keeps it', async () => {
+    const { send, marks } = await open();
+    await button('Pen').click();
+    await send('mousePressed', [20, 30]);
+    await send('mouseMoved', [120, 30]);
+    const live = document.querySelector<SVGPathElement>('[data-page] path:not([data-mark])');
+    expect(live?.getBBox().width).toEqual(near(104));
+
+    await userEvent.keyboard('v');
+    await send('mouseReleased', [120, 30]);
+    expect(marks().strokes).toHaveLength(1);
+  });
+
   test('the right button draws nothing', async () => {
     const { send, drag, marks } = await open();
     await button('Pen').click();

@@ -53,6 +53,16 @@ describe('stamps', () => {
     ).toMatchObject([{ id: 'box', kind: 'text', text: '필기' }]);
   });
 
+  test('letters that were never on screen are stamped in their own font, not in a fallback', async () => {
+    const viewport = (await open({})).viewport(1);
+    const rare = marks({
+      texts: [{ id: 'box', x: 9, y: 99, color: '#000000', fontSize: 24, text: '똠쀍힣' }],
+    });
+    const first = await renderAnnotationAppearances(viewport, 1, rare);
+    await document.fonts.ready;
+    expect(first).toEqual(await renderAnnotationAppearances(viewport, 1, rare));
+  });
+
   test('a page stays saveable with any amount of highlighted text', async () => {
     const rects = [{ x: 10, y: 10, width: 50, height: 10 }];
     const long = { id: 'long', text: '가'.repeat(60_000), color: '#fde047', rects, createdAt: 0 };

@@ -78,8 +78,8 @@ export class WorkingPdfStorage implements AnnotationStorage {
 
   saveAnnotations(id: string, page: number, marks: PageAnnotations): Promise<void> {
     if (this.#waiting++ === 0) {
+      this.#report({ ...this.#failure, text: saving() });
       this.#failure = undefined;
-      this.#report({ text: saving() });
     }
     const write = () => this.#write(id, page, marks).catch((error) => this.#fail(error));
     this.#queue = this.#queue.then(write, write).finally(() => {
