@@ -78,7 +78,7 @@ test('draws, waits for the save, undoes and reopens: the stroke is gone', async 
   expect(await lecture.strokes.count()).toBe(0);
 });
 
-test('on a turned page at 200 %, the stored PDF has each mark where it was on screen', async () => {
+test('on a turned page at 200 %, the stored PDF and a captured region have each mark where it was on screen', async () => {
   await using app = await openWindow({ viewport: { width: 1440, height: 1600 } });
   const { page } = app;
   // Shown 300 by 400; its words run down from 40, between 240 and 258 across.
@@ -113,6 +113,19 @@ test('on a turned page at 200 %, the stored PDF has each mark where it was on sc
     PAPER,
     PAPER,
   ]);
+
+  await page.getByRole('tab', { name: 'Tutor' }).click();
+  await lecture.press('Select PDF area');
+  await lecture.drag([170, 50], [270, 130]);
+  const captured = await page.getByAltText('Page 1 selection').evaluate(async (picture: HTMLImageElement) => {
+    await picture.decode();
+    const size = [picture.naturalWidth, picture.naturalHeight] as const;
+    const paper = new OffscreenCanvas(...size).getContext('2d');
+    paper?.drawImage(picture, 0, 0);
+    const isDark = (x: number, y: number) => (paper?.getImageData(x, y, 1, 1).data[0] ?? 255) < 100;
+    return { size, dark: [isDark(25, 28), isDark(25, 172), isDark(25, 10), isDark(40, 100)] };
+  });
+  expect(captured).toEqual({ size: [250, 200], dark: [true, true, false, false] });
 });
 
 test('the file changes outside: the conflict is shown, its version loads, and a recovery file holds the edits', async () => {

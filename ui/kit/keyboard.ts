@@ -13,11 +13,11 @@ export function isEditable(target: EventTarget | null): boolean {
   );
 }
 
-/** A dialog or menu that is only fading out no longer holds the keyboard. */
-export function isDialogOrMenuOpen(): boolean {
-  const open = ':is([role="dialog"], [role="alertdialog"], [role="menu"]):not([data-closed])';
-  return document.querySelector(open) !== null;
-}
+/** One that is only fading out no longer holds the keyboard. */
+const isOpen = (role: string) => document.querySelector(`[role="${role}"]:not([data-closed])`) !== null;
+
+export const isDialogOpen = () => isOpen('dialog') || isOpen('alertdialog');
+export const isDialogOrMenuOpen = () => isDialogOpen() || isOpen('menu');
 
 /** Moves the focus through `rows` by the arrows, Home and End. Leaves the key alone when no row has the focus. */
 export function moveFocus(

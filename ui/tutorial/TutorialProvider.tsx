@@ -1,20 +1,14 @@
-import { createContext, type ReactNode, use, useRef, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useRef, useState } from 'react';
 import * as m from '#messages';
 import { isActiveTutorialStep, type TutorialStep } from '#shared/tutorial';
 import { advanceTutorialStep } from '../data/tutorial.ts';
 import { toast } from '../kit/toast.tsx';
+import { TutorialContext } from './context.ts';
 
-export interface Tutorial {
-  step: TutorialStep;
-  saving: boolean;
-  /** Dropped while another move is being saved. */
-  advance(to: TutorialStep): void;
-  skip(): void;
-}
-
-const TutorialContext = createContext<Tutorial>({ step: 'skipped', saving: false, advance() {}, skip() {} });
-
-export const useTutorial = () => use(TutorialContext);
+// Most starts never show it.
+const TutorialSpotlight = lazy(async () => ({
+  default: (await import('./TutorialSpotlight.tsx')).TutorialSpotlight,
+}));
 
 interface TutorialProviderProps {
   userId: string | undefined;
@@ -42,5 +36,10 @@ export function TutorialProvider({ userId, initialStep, children }: TutorialProv
   }
 
   const tutorial = { step, saving, advance, skip: () => advance('skipped') };
-  return <TutorialContext value={tutorial}>{children}</TutorialContext>;
+  return (
+    <TutorialContext value={tutorial}>
+      {children}
+      <Suspense>{isActiveTutorialStep(step) && <TutorialSpotlight key={step} step={step} />}</Suspense>
+    </TutorialContext>
+  );
 }

@@ -1,1 +1,2 @@
-export { TutorialProvider, useTutorial } from './TutorialProvider.tsx';
+export { useTutorial } from './context.ts';
+export { TutorialProvider } from './TutorialProvider.tsx';

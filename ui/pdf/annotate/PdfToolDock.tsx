@@ -71,8 +71,14 @@ export function PdfToolDock(props: PdfToolDockProps) {
 
   return (
     // Focusable, so that a press between its controls doesn't leave the text box either.
-    <div className={styles.dock} tabIndex={-1} data-pdf-dock data-hidden={isHidden}>
-      <FloatingBar className={styles.tools} data-tutorial-target="pdf-dock">
+    <div
+      className={styles.dock}
+      tabIndex={-1}
+      data-pdf-dock
+      data-tutorial-target="pdf-dock"
+      data-hidden={isHidden}
+    >
+      <FloatingBar className={styles.tools}>
         <ToolButtons editor={editor} />
         <IconButton
           size="icon-lg"

@@ -1,0 +1,123 @@
+import { expect, test } from 'vitest';
+import type { TutorialStep } from '#shared/tutorial';
+import { addLecture } from '../open-lecture.ts';
+import { type OpenWindow, openWindow } from '../open-window.ts';
+import { textPdf } from '../pdfs/index.ts';
+import { openStore } from '../pdfs/store.ts';
+
+const patiently = { timeout: 20_000 };
+
+async function inDatabase<Answer>(
+  app: OpenWindow,
+  use: (database: ReturnType<typeof openStore>['database']) => Answer,
+) {
+  const store = openStore(app.userData);
+  const answer = use(store.database);
+  await store.close();
+  return answer;
+}
+
+async function joinTour(app: OpenWindow, step: TutorialStep) {
+  const { page } = app;
+  await inDatabase(app, (database) => database.statement('UPDATE profiles SET tutorial_step = ?').run(step));
+  const card = page.locator('[data-mivex-coachmark]');
+  const at = (stop: number) =>
+    card.getByRole('progressbar', { name: `Tutorial step ${stop} of 16` }).waitFor();
+  return {
+    card,
+    at,
+    async leave(stop: number, name = 'Next') {
+      await at(stop);
+      await card.getByRole('button', { name }).click();
+    },
+    storedStep: () => inDatabase(app, (database) => database.rows('profiles')[0]?.tutorial_step),
+  };
+}
+
+test('a new student is led through library and workspace, and all that the tour points at works', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const { card, at, leave, storedStep } = await joinTour(app, 'library_intro');
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
+  await app.goto('/');
+  await leave(1, 'Open Calendar');
+  for (const stop of [2, 3, 4, 5]) await leave(stop);
+  await leave(6, 'Open Library');
+
+  await at(7);
+  await app.command('commands');
+  await page.getByRole('dialog').waitFor();
+  await card.waitFor({ state: 'detached' });
+  await page.keyboard.press('Escape');
+  await leave(7);
+
+  await at(8);
+  await press('New folder');
+  await page.locator('input:focus').fill('읽을거리');
+  await page.keyboard.press('Enter');
+  await page.getByRole('main').getByText('읽을거리').waitFor();
+  await leave(8);
+
+  await at(9);
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('Upload')]);
+  await chooser.setFiles({
+    name: 'Waves.pdf',
+    mimeType: 'application/pdf',
+    buffer: Buffer.from(await textPdf({})),
+  });
+  await at(10);
+  await page.locator('[data-tutorial-target="open-document"]').first().click();
+  await leave(11);
+
+  await at(12);
+  await press('Zoom in');
+  await page.getByRole('button', { name: '110%' }).waitFor();
+  await page.getByRole('button', { name: 'Resize panels' }).hover();
+  await leave(12);
+
+  await at(13);
+  await press('Eraser');
+  await page.keyboard.press('p');
+  await page.getByRole('button', { name: 'Pen', pressed: true }).waitFor();
+  await page.locator('[data-pdf-dock]').getByRole('slider').click();
+  await leave(13);
+
+  await at(14);
+  await app.command('study-questions');
+  await page.getByRole('tab', { name: 'Questions', selected: true }).waitFor();
+  await leave(14);
+  await leave(15);
+  await at(16);
+  await page.getByRole('tab', { name: 'Tutor' }).click();
+  await leave(16, 'Finish');
+  await card.waitFor({ state: 'detached' });
+  expect(await storedStep()).toBe('completed');
+  expect(app.problems).toEqual([]);
+});
+
+test('in the smallest window each stop brings its pane, and a target out of sight blocks nothing', async () => {
+  await using app = await openWindow({ viewport: { width: 640, height: 560 } });
+  const { page } = app;
+  const { card, at, leave, storedStep } = await joinTour(app, 'upload_document');
+  const lecture = await addLecture(app, await textPdf({}));
+  await lecture.open();
+  await at(11);
+  await app.command('study-tutor');
+  for (const stop of [11, 12, 13, 14]) await leave(stop);
+
+  await at(15);
+  await app.command('find');
+  await card.waitFor({ state: 'detached' });
+  await lecture.press('Study panel');
+  await leave(15);
+
+  await inDatabase(app, ({ db }) =>
+    db.exec(
+      "CREATE TRIGGER full_disk BEFORE UPDATE ON profiles WHEN NEW.tutorial_step = 'completed' BEGIN SELECT RAISE(ABORT, 'full'); END",
+    ),
+  );
+  await leave(16, 'Finish');
+  await page.getByText("Couldn't save your tutorial progress.").first().waitFor();
+  await leave(16, 'Skip Tutorial');
+  await expect.poll(storedStep, patiently).toBe('skipped');
+});

@@ -1,0 +1,56 @@
+import { useLayoutEffect, useState } from 'react';
+import { isDialogOpen } from '../kit/keyboard.ts';
+import type { Edges, Size } from './placement.ts';
+
+const MOVING_EVENTS = ['resize', 'scroll', 'transitionend', 'animationend'];
+
+interface Sighting {
+  target: Edges;
+  view: Size;
+}
+
+function isShown(element: Element): boolean {
+  const { width, height } = element.getBoundingClientRect();
+  return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
+}
+
+function sight(element: Element): Sighting {
+  const { top, right, bottom, left } = element.getBoundingClientRect();
+  return { target: { top, right, bottom, left }, view: { width: innerWidth, height: innerHeight } };
+}
+
+/** Follows the first visible element that matches. There is none while a dialog has the student's attention. */
+export function useTarget(selector: string): Sighting | undefined {
+  const [sighting, setSighting] = useState<Sighting>();
+
+  useLayoutEffect(() => {
+    let followed: Element | undefined;
+    function look() {
+      const found = isDialogOpen() ? undefined : [...document.querySelectorAll(selector)].find(isShown);
+      if (found !== followed) {
+        sizes.disconnect();
+        if (found) sizes.observe(found);
+        followed = found;
+      }
+      const seen = found && sight(found);
+      setSighting((known) => (JSON.stringify(known) === JSON.stringify(seen) ? known : seen));
+    }
+
+    const sizes = new ResizeObserver(look);
+    const changes = new MutationObserver(look);
+    changes.observe(document.body, {
+      subtree: true,
+      childList: true,
+      attributeFilter: ['hidden', 'inert', 'data-closed'],
+    });
+    for (const type of MOVING_EVENTS) addEventListener(type, look, true);
+    look();
+    return () => {
+      sizes.disconnect();
+      changes.disconnect();
+      for (const type of MOVING_EVENTS) removeEventListener(type, look, true);
+    };
+  }, [selector]);
+
+  return sighting;
+}
