@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { useWindowEvent } from '../data/events.ts';
 import { readReadingState, writeReadingState } from '../pdf/viewer/index.ts';
 import { EVEN_SPLIT, type Pane, ROOM_FOR_BOTH, splitPaneMath } from './split.ts';
@@ -49,10 +50,12 @@ export function useWorkspaceLayout(documentId: string, workspace: RefObject<HTML
     setSplit((current) => (splitPaneMath.collapsedPane(current) === wanted ? EVEN_SPLIT : current));
   }
 
-  useWindowEvent('desktop:reveal-pdf', () => reveal('document'));
-  useWindowEvent('desktop:study-tab', () => reveal('study'));
-  useWindowEvent('desktop:show-assistant', () => reveal('study'));
-  useWindowEvent('tutorial:show-study-pane', () => reveal('study'));
+  // A command puts the focus into the pane with the next frame, which fails while it is still inert.
+  const revealNow = (wanted: Pane) => () => flushSync(() => reveal(wanted));
+  useWindowEvent('desktop:reveal-pdf', revealNow('document'));
+  useWindowEvent('desktop:study-tab', revealNow('study'));
+  useWindowEvent('desktop:show-assistant', revealNow('study'));
+  useWindowEvent('tutorial:show-study-pane', revealNow('study'));
 
   // A closed pane shows as soon as it is pulled open.
   const closed = drag ? drag.collapsing : collapsed;
