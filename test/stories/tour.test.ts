@@ -77,8 +77,9 @@ test('a new student is led through library and workspace, and all that the tour 
 
   await at(13);
   await press('Eraser');
-  await page.keyboard.press('p');
-  await page.getByRole('button', { name: 'Pen', pressed: true }).waitFor();
+  await page.keyboard.press('t');
+  await page.getByRole('button', { name: 'Text', pressed: true }).waitFor();
+  await press('Pen');
   await page.locator('[data-pdf-dock]').getByRole('slider').click();
   await leave(13);
 
