@@ -1,4 +1,5 @@
 import { Tabs as Primitive } from '@base-ui/react/tabs';
+import { createLink } from '@tanstack/react-router';
 import type { ComponentProps, KeyboardEvent, ReactNode } from 'react';
 import { classes } from './classes.ts';
 import { moveFocus } from './keyboard.ts';
@@ -39,6 +40,17 @@ export function Tabs<Value extends string>({
     </Primitive.Root>
   );
 }
+
+/** Views that have addresses of their own, each a `TabLink`. */
+export function LinkTabs({ label, children }: { label: string; children: ReactNode }) {
+  return (
+    <nav aria-label={label} className={styles.tabs}>
+      {children}
+    </nav>
+  );
+}
+
+export const TabLink = createLink((props: ComponentProps<'a'>) => <a {...props} className={styles.tab} />);
 
 interface SegmentedControlProps<Value> extends Omit<OneOfProps<Value>, 'options'> {
   options: readonly { value: Value; label: ReactNode; accessibleLabel?: string; disabled?: boolean }[];

@@ -1,0 +1,53 @@
+import { expect, test } from 'vitest';
+import type { TimetableCourse } from '#contracts/services';
+import { type ClassOccurrence, findCurrentAndNextClass } from './next-class.ts';
+
+const course = (title: string, dayOfWeek: number, startsAt: string, endsAt: string): TimetableCourse => ({
+  id: title,
+  title,
+  color: null,
+  catalogCourseId: null,
+  catalogSectionId: null,
+  inTimetable: true,
+  meetings: [{ dayOfWeek, startsAt, endsAt }],
+});
+
+const timetable = [
+  course('Poetry', 2, '13:00', '14:00'),
+  course('Algebra', 2, '13:00', '15:00'),
+  course('Signals', 0, '08:00', '10:15'),
+  course('Archived', 1, '09:00', '10:00'),
+  { ...course('Removed', 1, '09:00', '10:00'), inTimetable: false },
+];
+const synced = ['Poetry', 'Algebra', 'Signals', 'Removed'];
+const spring = { id: '2026-spring', startsOn: '2026-03-02', endsOn: '2026-06-15' };
+
+const named = (classes: ClassOccurrence[]) => classes.map(({ course, date }) => `${course.title} ${date}`);
+const inSeoul = (moment: string) => new Date(`${moment}+09:00`);
+const wednesday = ['Algebra 2026-04-08', 'Poetry 2026-04-08'];
+
+test.each([
+  ['on Monday in Seoul while it is Sunday in London', '2026-04-06T07:59', [], ['Signals 2026-04-06']],
+  ['at the first minute of a class', '2026-04-06T08:00', ['Signals 2026-04-06'], wednesday],
+  ['at its last minute', '2026-04-06T10:14', ['Signals 2026-04-06'], wednesday],
+  ['at its end', '2026-04-06T10:15', [], wednesday],
+  ['during two classes at once', '2026-04-08T13:30', wednesday, ['Signals 2026-04-13']],
+  ['on a Sunday', '2026-04-12T23:59', [], ['Signals 2026-04-13']],
+  ['on the last day of the term', '2026-06-15T07:00', [], ['Signals 2026-06-15']],
+  ['after its last class', '2026-06-15T10:15', [], []],
+  ['before the term', '2026-03-01T12:00', [], []],
+])('the classes on now and next, %s', (_, moment, current, next) => {
+  const found = findCurrentAndNextClass(timetable, synced, spring, inSeoul(moment));
+  expect([named(found.current), named(found.next)]).toEqual([current, next]);
+});
+
+test.each([
+  [{ id: '2026-spring' }, '2026-06-30', true],
+  [{ id: '2026-spring' }, '2026-07-01', false],
+  [{ id: '2026-spring', startsOn: '2026-03-09' }, '2026-03-08', false],
+  [{ ...spring, endsOn: '2026-07-31' }, '2026-07-01', true],
+  [undefined, '2026-04-01', false],
+])('the term %j has classes on %s: %s', (term, day, hasClasses) => {
+  const { next } = findCurrentAndNextClass(timetable, synced, term, inSeoul(`${day}T00:30`));
+  expect(next.length > 0).toBe(hasClasses);
+});
