@@ -26,14 +26,14 @@ const chooseCourses = text('Choose courses', '수업 선택');
 function TermMenu({ terms, termId }: { terms: TermWithCourses[]; termId: string }) {
   const navigate = useNavigate({ from: '/courses' });
   const listed = [...terms, { id: ALL_TERMS, label: allSemesters() }];
-  const isListed = listed.some(({ id }) => id === termId);
+  const shown = listed.find(({ id }) => id === termId) ?? { id: termId, label: termId };
   return (
     <p>
       <HeadingMenu
         label={m.library_semesters()}
-        options={isListed ? listed : [{ id: termId, label: termId }, ...listed]}
-        value={termId}
-        onChange={(term) => navigate({ search: ({ tab }) => ({ tab, term }) })}
+        options={listed.includes(shown) ? listed : [shown, ...listed]}
+        value={shown}
+        onChange={({ id }) => navigate({ search: ({ tab }) => ({ tab, term: id }) })}
       />
     </p>
   );

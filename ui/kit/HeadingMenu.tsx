@@ -2,18 +2,19 @@ import { ChevronDown } from 'lucide-react';
 import { DropdownMenu, DropdownMenuItem } from './Menu.tsx';
 import styles from './Page.module.css';
 
-interface HeadingMenuProps {
+interface HeadingMenuProps<Option> {
   label: string;
-  options: readonly { id: string; label: string }[];
-  value: string | undefined;
-  /** Shown while the value is none of the options. */
+  options: readonly Option[];
+  value: Option | undefined;
+  /** Shown while there is no value. */
   placeholder?: string;
-  onChange: (id: string) => void;
+  onChange: (option: Option) => void;
 }
 
 /** The line under a page's title as a choice, such as that of the term. */
-export function HeadingMenu({ label, options, value, placeholder, onChange }: HeadingMenuProps) {
-  const shown = options.find(({ id }) => id === value)?.label ?? placeholder;
+export function HeadingMenu<Option extends { id: string; label: string }>(props: HeadingMenuProps<Option>) {
+  const { label, options, value, placeholder, onChange } = props;
+  const shown = value?.label ?? placeholder;
   const trigger = (
     <button type="button" aria-label={`${label}: ${shown}`} className={styles.headingMenu}>
       {shown}
@@ -22,9 +23,9 @@ export function HeadingMenu({ label, options, value, placeholder, onChange }: He
   );
   return (
     <DropdownMenu trigger={trigger}>
-      {options.map(({ id, label }) => (
-        <DropdownMenuItem key={id} checked={id === value} onSelect={() => onChange(id)}>
-          {label}
+      {options.map((option) => (
+        <DropdownMenuItem key={option.id} checked={option.id === value?.id} onSelect={() => onChange(option)}>
+          {option.label}
         </DropdownMenuItem>
       ))}
     </DropdownMenu>

@@ -4,7 +4,7 @@ import { type ComponentProps, type ReactNode, type Ref, useRef } from 'react';
 import type { LibraryFolder, LibraryLocation } from '../data/folders.ts';
 import type { TermCourse } from '../data/terms.ts';
 import { CourseSpine } from '../kit/CourseMark.tsx';
-import { documentCountText } from './counts.ts';
+import { documentCountText } from '../kit/counts.ts';
 import { type Drops, FOLDER_DRAG_TYPE, useDragSource, useDropTarget } from './drag.tsx';
 import { moveFolderTo } from './edits.ts';
 import { FolderNameForm } from './FolderNameForm.tsx';
