@@ -49,6 +49,30 @@ function LibraryLink() {
   );
 }
 
+/** Remembered for each document, and changed by commands too. */
+function useOpenTab(documentId: string, onOpen: (tab: StudyTab) => void) {
+  const [openTab, setOpenTab] = useState(() => {
+    const stored = readReadingState(documentId, 'study-tab');
+    return isStudyTab(stored) ? stored : 'summary';
+  });
+
+  function open(tab: StudyTab) {
+    setOpenTab(tab);
+    writeReadingState(documentId, 'study-tab', tab);
+    onOpen(tab);
+  }
+
+  useWindowEvent('desktop:show-assistant', () => open('tutor'));
+  useWindowEvent('tutorial:show-summary', () => open('summary'));
+  useWindowEvent('desktop:study-tab', (tab) => {
+    if (!isStudyTab(tab)) return;
+    open(tab);
+    requestAnimationFrame(() => document.getElementById(buttonId(tab))?.focus());
+  });
+
+  return [openTab, open] as const;
+}
+
 interface StudyPanelProps {
   tool: ToolProps;
   revisions: AnnotationRevisions;
@@ -70,31 +94,16 @@ export function StudyPanel({
   const panel = useRef<HTMLElement>(null);
   const compact = useNarrowLayout(panel, COMPACT_BELOW);
   const [tutorPrompt, setTutorPrompt] = useState<string | null>(null);
-  const [openTab, setOpenTab] = useState(() => {
-    const stored = readReadingState(documentId, 'study-tab');
-    return isStudyTab(stored) ? stored : 'summary';
-  });
-  useScrollMemory(panel, documentId);
-
-  function open(tab: StudyTab) {
-    setOpenTab(tab);
-    writeReadingState(documentId, 'study-tab', tab);
+  const [openTab, open] = useOpenTab(documentId, (tab) => {
     if (tab !== 'tutor') capture.onCancelScreenshotCapture();
     if (tab === 'summary') notes.onScrollLockResync();
-  }
+  });
+  useScrollMemory(panel, documentId);
 
   function askTutor(prompt: string) {
     setTutorPrompt(prompt);
     open('tutor');
   }
-
-  useWindowEvent('desktop:show-assistant', () => open('tutor'));
-  useWindowEvent('tutorial:show-summary', () => open('summary'));
-  useWindowEvent('desktop:study-tab', (tab) => {
-    if (!isStudyTab(tab)) return;
-    open(tab);
-    requestAnimationFrame(() => document.getElementById(buttonId(tab))?.focus());
-  });
 
   const tools: Record<StudyTab, ReactNode> = {
     summary: (
