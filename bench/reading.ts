@@ -2,61 +2,55 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync, readFileSync } from 'node:fs';
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Page } from 'playwright';
-import { type OpenWindow, openWindow } from '../test/open-window.ts';
+import { openUnwatchedWindow } from '../test/open-unwatched-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
 import { openStore } from '../test/pdfs/store.ts';
 import { median, percentile, printFigure } from './figure.ts';
 
 const TYPING_PAUSE_MS = 180;
-/** Pixels a millisecond: about five slides a second. */
+/** Pixels a millisecond: about six slides a second. */
 const SCROLLING_SPEED = 2;
 
 /** Goes to a lecture or scrolls to a page, and answers the time until a frame has shown that page's picture. */
-function timeToPicture(page: Page, target: { path?: string; page: number }): Promise<number> {
-  return page.evaluate(async ({ path, page }) => {
-    const box = `[data-page="${page}"]`;
-    const start = performance.now();
-    if (path) history.pushState({}, '', path);
-    else document.querySelector(box)?.scrollIntoView();
-    do {
-      await new Promise(requestAnimationFrame);
-      if (performance.now() - start > 30_000) throw new Error(`Page ${page} was not drawn.`);
-    } while (!document.querySelector(`${box} canvas`));
-    await new Promise((painted) => setTimeout(painted));
-    return performance.now() - start;
-  }, target);
+async function timeToPicture({ path, page }: { path?: string; page: number }): Promise<number> {
+  const box = `[data-page="${page}"]`;
+  const start = performance.now();
+  if (path) history.pushState({}, '', path);
+  else document.querySelector(box)?.scrollIntoView();
+  do {
+    await new Promise(requestAnimationFrame);
+    if (performance.now() - start > 30_000) throw new Error(`Page ${page} was not drawn.`);
+  } while (!document.querySelector(`${box} canvas`));
+  await new Promise((painted) => setTimeout(painted));
+  return performance.now() - start;
 }
 
-function framesOfScrolling(page: Page): Promise<number[]> {
-  return page.locator('[data-scroll-memory="pdf"]').evaluate(async (area, speed) => {
-    const frames: number[] = [];
-    let last = await new Promise(requestAnimationFrame);
-    for (let top = 0; top < area.scrollHeight - area.clientHeight; ) {
-      area.scrollTop = top;
-      const now = await new Promise(requestAnimationFrame);
-      frames.push(now - last);
-      top += speed * (now - last);
-      last = now;
-    }
-    return frames;
-  }, SCROLLING_SPEED);
+async function framesOfScrolling(speed: number): Promise<number[]> {
+  const area = document.querySelector('[data-scroll-memory="pdf"]');
+  const frames: number[] = [];
+  let last = await new Promise(requestAnimationFrame);
+  for (let top = 0; area && top < area.scrollHeight - area.clientHeight; ) {
+    area.scrollTop = top;
+    const now = await new Promise(requestAnimationFrame);
+    frames.push(now - last);
+    top += speed * (now - last);
+    last = now;
+  }
+  return frames;
 }
 
-/** From the end of the pause that find leaves for more typing, until the count is shown. */
-async function timeToFind(page: Page, word: string): Promise<number> {
-  const bar = page.getByRole('search', { name: 'Find in lecture' });
-  const watch = await bar.evaluateHandle((element) => ({
-    time: new Promise<number>((counted) => {
-      const watchCount = ({ timeStamp }: Event) =>
-        new MutationObserver(() => {
-          if (element.textContent.startsWith('1 /')) counted(performance.now() - timeStamp);
-        }).observe(element, { subtree: true, characterData: true });
-      element.addEventListener('input', watchCount, { once: true });
-    }),
-  }));
-  await bar.getByRole('searchbox').fill(word);
-  return (await watch.evaluate(({ time }) => time)) - TYPING_PAUSE_MS;
+/** Opens find and pastes the word at once, which leaves it the least time. Answers when the count is shown. */
+async function timeToFind(word: string): Promise<number> {
+  dispatchEvent(new CustomEvent('desktop:pdf-find', { detail: 'find' }));
+  const start = performance.now();
+  document.execCommand('insertText', false, word);
+  const status = document.querySelector('search output');
+  if (!status) throw new Error('Find did not open.');
+  await new Promise<void>((counted) => {
+    const look = () => status.textContent.startsWith('1 /') && counted();
+    new MutationObserver(look).observe(status, { subtree: true, characterData: true });
+  });
+  return performance.now() - start;
 }
 
 /** Where the system tells, memory that processes share is counted once. */
@@ -68,47 +62,46 @@ function megabytesOf(pid: number): number {
   return Number(kilobytes) / 1024;
 }
 
-async function memoryOf({ page, hostPid }: OpenWindow): Promise<number> {
-  const session = await page.context().browser()?.newBrowserCDPSession();
-  const browser = (await session?.send('SystemInfo.getProcessInfo'))?.processInfo ?? [];
-  return [hostPid(), ...browser.map(({ id }) => id)].reduce<number>(
-    (sum, pid) => sum + megabytesOf(Number(pid)),
-    0,
-  );
-}
-
 const lecture = await lecturePdf({ pages: 100, megabytes: 10 });
-for (const deviceScaleFactor of [1, 2]) {
-  await using app = await openWindow({ deviceScaleFactor });
-  const { page } = app;
+for (const scale of [1, 2]) {
+  await using app = await openUnwatchedWindow(scale);
   const print = (name: string, value: number, limit: number, unit = 'ms') =>
-    printFigure({ name: `${name}, at ${deviceScaleFactor}x`, value, limit, unit });
+    printFigure({ name: `${name}, at ${scale}x`, value, limit, unit });
   const store = openStore(app.userData);
-  const path = `/study/${store.addDocument(lecture, 100)}`;
+  const paths = Array.from({ length: 6 }, () => `/study/${store.addDocument(lecture, 100)}`);
   await store.close();
 
   const openings: number[] = [];
-  for (let round = 0; round < 5; round++) {
-    await app.goto('/courses');
-    await pause(1500);
-    openings.push(await timeToPicture(page, { path, page: 1 }));
+  for (const path of paths) {
+    await app.evaluate(async (home) => history.pushState({}, '', home), '/courses');
+    await pause(2000);
+    openings.push(await app.evaluate(timeToPicture, { path, page: 1 }));
+    await pause(1000);
   }
-  print('from opening the first lecture after the start to its first page', median(openings), 200);
+  const [first = Number.NaN, ...later] = openings;
+  print('from opening a lecture to its first page', median(later), 200);
+  print('the same for the first since the start, which fetches the font for its Korean', first, 200);
 
   const jumps: number[] = [];
-  for (const target of [60, 20, 90, 45, 75, 10, 98]) {
+  for (const page of [60, 20, 90, 45, 75, 10, 98]) {
     await pause(500);
-    jumps.push(await timeToPicture(page, { page: target }));
+    jumps.push(await app.evaluate(timeToPicture, { page }));
   }
   print('jump to a page far away', median(jumps), 80);
 
-  await timeToPicture(page, { page: 1 });
+  await app.evaluate(timeToPicture, { page: 1 });
   await pause(500);
-  print('scrolling through, 99th percentile of frames', percentile(await framesOfScrolling(page), 0.99), 17);
+  const frames = await app.evaluate(framesOfScrolling, SCROLLING_SPEED);
+  print('scrolling through, 99th percentile of frames', percentile(frames, 0.99), 17);
 
-  await app.command('find');
-  print('find a word, after the typing pause', await timeToFind(page, 'phase'), 100);
+  print(
+    'find a word, after the typing pause',
+    (await app.evaluate(timeToFind, 'phase')) - TYPING_PAUSE_MS,
+    100,
+  );
   await pause(500);
-  print('find another word', await timeToFind(page, 'shifted'), 20);
-  print('memory after all that: browser and host', await memoryOf(app), 700, 'MB');
+  print('find another word', (await app.evaluate(timeToFind, 'shifted')) - TYPING_PAUSE_MS, 20);
+
+  const megabytes = (await app.processIds()).reduce((sum, pid) => sum + megabytesOf(pid), 0);
+  print('memory after all that: browser and host', megabytes, 700, 'MB');
 }

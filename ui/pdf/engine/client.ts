@@ -6,6 +6,8 @@ const PATIENCE_MS = 60_000;
 /** The same for work that nobody wants any more, while other work waits behind it. */
 const PATIENCE_WHEN_UNWANTED_MS = 3000;
 
+const PIECE_BYTES = 2 ** 21;
+
 let lastFileId = 0;
 
 /** A PDF's bytes, kept so that any worker can open them: the second one, or one that replaces a crashed one. */
@@ -38,11 +40,20 @@ interface Job {
   run(): Promise<void>;
 }
 
-async function openIn(thread: EngineThread, file: PdfFile, files: WeakSet<PdfFile>): Promise<void> {
-  const bytes = file.bytes.slice();
-  file.closed.addEventListener('abort', () => thread.tell('close', { document: file.id }));
-  await thread.send('open', { document: file.id, bytes }, [bytes.buffer]);
-  files.add(file);
+/** Through one small buffer that goes back and forth: a whole copy would stop the page and double the memory. */
+async function openIn(thread: EngineThread, { id: document, bytes, closed }: PdfFile): Promise<void> {
+  const size = bytes.length;
+  let buffer = new ArrayBuffer(Math.min(size, PIECE_BYTES));
+  let offset = 0;
+  do {
+    const piece = new Uint8Array(buffer, 0, Math.min(PIECE_BYTES, size - offset));
+    piece.set(bytes.subarray(offset, offset + piece.length));
+    ({ buffer } = await thread.send('open', { document, size, offset, piece }, [buffer]));
+    offset += PIECE_BYTES;
+  } while (offset < size);
+  const close = () => thread.tell('close', { document });
+  if (closed.aborted) close();
+  else closed.addEventListener('abort', close);
 }
 
 /** A worker and the line in front of it. The line is kept here, where it can still be reordered and shortened. */
@@ -112,9 +123,9 @@ export class PdfEngineClient {
       timers.push(setInterval(() => this.#waiting.size > 0 && thread.stop(), PATIENCE_WHEN_UNWANTED_MS));
     unwanted.addEventListener('abort', hurry);
     try {
-      // The worker keeps the order, so the task needn't wait to hear that the file is open.
-      const [, result] = await Promise.all([files.has(file) || openIn(thread, file, files), task(thread)]);
-      return result;
+      if (!files.has(file)) await openIn(thread, file);
+      files.add(file);
+      return await task(thread);
     } finally {
       unwanted.removeEventListener('abort', hurry);
       timers.forEach(clearTimeout);

@@ -22,7 +22,10 @@ interface OfPage extends OfDocument {
 /** Everything that the engine's worker can be asked, with its answer. */
 export interface EngineOperations {
   load(request: { module: WebAssembly.Module }): void;
-  open(request: OfDocument & { bytes: Uint8Array }): void;
+  /** Takes a piece of a file of `size` bytes, and hands its buffer back for the next. The last piece opens it. */
+  open(
+    request: OfDocument & { size: number; offset: number; piece: Uint8Array<ArrayBuffer> },
+  ): Uint8Array<ArrayBuffer>;
   close(request: OfDocument): void;
   viewports(request: OfDocument): PageViewport[];
   text(request: OfPage): PackedTextLayer;

@@ -2,6 +2,7 @@
 import { fitBitmap } from '../geometry.ts';
 import {
   FAILURES,
+  MAX_DOCUMENT_BYTES,
   type PdfEngineReply,
   type PdfEngineRequest,
   type RequestKind,
@@ -21,6 +22,8 @@ import { warmUp } from './warm-up.ts';
 const LONGEST_FRAME_MS = 50;
 
 let pdfium: Pdfium | undefined;
+/** Where the file that is arriving lies in the engine's memory; they come one at a time. */
+let arriving = 0;
 const documents = new Map<number, OpenDocument>();
 const canvases = new Map<number, OffscreenCanvas>();
 
@@ -47,9 +50,13 @@ const operations: {
     offerKoreanFont(pdfium);
     warmUp(pdfium);
   },
-  open({ document, bytes }) {
+  open({ document, size, offset, piece }) {
     if (!pdfium) throw new Refusal('load');
-    documents.set(document, new OpenDocument(pdfium, bytes));
+    if (size === 0 || size > MAX_DOCUMENT_BYTES) throw new Refusal('documentSize');
+    if (offset === 0) arriving = pdfium.allocate(size);
+    pdfium.write(arriving + offset, piece);
+    if (offset + piece.length === size) documents.set(document, new OpenDocument(pdfium, arriving, size));
+    return piece;
   },
   close(request) {
     opened(request).close();

@@ -1,5 +1,4 @@
 import { hasArea, type PageViewport, type PdfBox, pageViewport } from '../geometry.ts';
-import { MAX_DOCUMENT_BYTES } from '../protocol.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
 
 const EMPTY_PASSWORD = 0;
@@ -16,16 +15,15 @@ export class OpenDocument {
   readonly form?: { info: number; handle: number };
   readonly #block: number;
 
-  constructor(pdfium: Pdfium, bytes: Uint8Array) {
-    if (bytes.length === 0 || bytes.length > MAX_DOCUMENT_BYTES) throw new Refusal('documentSize');
+  /** Takes over the block of the engine's memory that holds the file. */
+  constructor(pdfium: Pdfium, block: number, size: number) {
     const { api } = pdfium;
     this.pdfium = pdfium;
-    this.#block = pdfium.allocate(bytes.length);
-    pdfium.write(this.#block, bytes);
-    this.handle = api.FPDF_LoadMemDocument(this.#block, bytes.length, EMPTY_PASSWORD);
+    this.#block = block;
+    this.handle = api.FPDF_LoadMemDocument(block, size, EMPTY_PASSWORD);
     if (!this.handle) {
       const failure = api.FPDF_GetLastError() === PASSWORD_ERROR ? 'password' : 'open';
-      api.free(this.#block);
+      api.free(block);
       throw new Refusal(failure);
     }
     if (api.FPDF_GetFormType(this.handle)) {

@@ -3,6 +3,9 @@ import { withPagePixels } from './page-pixels.ts';
 import { readTextLayer } from './page-text.ts';
 import type { Pdfium } from './pdfium.ts';
 
+/** Memory is slow at its first touch; this much is enough for a usual lecture and its page. */
+const WARM_BYTES = 24_000_000;
+
 const DRAWING =
   'BT /F 20 Tf 9 9 Td (Warm up) Tj ET 9 9 m 50 80 99 9 200 90 c S ' +
   'q 50 0 0 50 99 30 cm BI /W 2 /H 2 /CS /RGB /BPC 8 /F /AHx ID ff0000ff0000ff0000ff0000> EI Q';
@@ -19,7 +22,10 @@ trailer <</Root 1 0 R>>`;
 
 /** Draws text, a curve and a picture once, so that their code is compiled before a lecture waits for it. */
 export function warmUp(pdfium: Pdfium): void {
-  const sample = new OpenDocument(pdfium, new TextEncoder().encode(SAMPLE));
+  const room = pdfium.allocate(WARM_BYTES);
+  pdfium.bytes(room, WARM_BYTES).fill(0);
+  pdfium.write(room, new TextEncoder().encode(SAMPLE));
+  const sample = new OpenDocument(pdfium, room, SAMPLE.length);
   withPagePixels(sample, { page: 1, width: 1200, height: 600 }, () => {});
   readTextLayer(sample, 1);
   sample.close();
