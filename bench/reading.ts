@@ -68,19 +68,14 @@ for (const scale of [1, 2]) {
   const print = (name: string, value: number, limit: number, unit = 'ms') =>
     printFigure({ name: `${name}, at ${scale}x`, value, limit, unit });
   const store = openStore(app.userData);
-  const paths = Array.from({ length: 6 }, () => `/study/${store.addDocument(lecture, 100)}`);
+  const [first, ...others] = Array.from({ length: 6 }, () => `/study/${store.addDocument(lecture, 100)}`);
   await store.close();
-
-  const openings: number[] = [];
-  for (const path of paths) {
+  const timeToOpen = async (path?: string) => {
     await app.evaluate(async (home) => history.pushState({}, '', home), '/courses');
     await pause(2000);
-    openings.push(await app.evaluate(timeToPicture, { path, page: 1 }));
-    await pause(1000);
-  }
-  const [first = Number.NaN, ...later] = openings;
-  print('from opening a lecture to its first page', median(later), 200);
-  print('the same for the first since the start, which fetches the font for its Korean', first, 200);
+    return app.evaluate(timeToPicture, { path, page: 1 });
+  };
+  const firstOpening = await timeToOpen(first);
 
   const jumps: number[] = [];
   for (const page of [60, 20, 90, 45, 75, 10, 98]) {
@@ -99,9 +94,18 @@ for (const scale of [1, 2]) {
     (await app.evaluate(timeToFind, 'phase')) - TYPING_PAUSE_MS,
     100,
   );
-  await pause(500);
-  print('find another word', (await app.evaluate(timeToFind, 'shifted')) - TYPING_PAUSE_MS, 20);
+  const again: number[] = [];
+  for (const word of ['shifted', '푸리에', 'systems', 'factor', 'signal']) {
+    await pause(300);
+    again.push((await app.evaluate(timeToFind, word)) - TYPING_PAUSE_MS);
+  }
+  print('find another word', median(again), 20);
 
   const megabytes = (await app.processIds()).reduce((sum, pid) => sum + megabytesOf(pid), 0);
   print('memory after all that: browser and host', megabytes, 700, 'MB');
+
+  const openings: number[] = [];
+  for (const path of others) openings.push(await timeToOpen(path));
+  print('from opening a lecture to its first page', median(openings), 200);
+  print('the same for the first since the start, which fetches the font for its Korean', firstOpening, 200);
 }

@@ -4,8 +4,8 @@ import type { PdfDocument } from './document.ts';
 import { fitBitmap, type PageSize } from './geometry.ts';
 import type { EngineThread } from './thread.ts';
 
-/** Drawing into a used canvas is far cheaper than making one, so some are kept: up to 64 MB of them. */
-const MAX_SPARE_PIXELS = 16_000_000;
+/** Drawing into a used canvas is far cheaper than making one, so some are kept: up to 40 MB of them. */
+const MAX_SPARE_PIXELS = 10_000_000;
 
 export interface PageCanvas {
   element: HTMLCanvasElement;

@@ -51,12 +51,10 @@ export class WorkingPdfStorage implements AnnotationStorage {
     // A save that fails is reported where it was made; it must not keep this document shut.
     await Promise.allSettled([flushPendingSaves()]);
     goOn();
-    let record = await loadDocumentRecord(id);
-    const { bytes, revision, externalChanges, needsEmbedding } = await workingPdf.read(id);
-    if (externalChanges) {
-      toast.info(adopted());
-      record = await loadDocumentRecord(id);
-    }
+    const [file, recordBefore] = await Promise.all([workingPdf.read(id), loadDocumentRecord(id)]);
+    const { bytes, revision, externalChanges, needsEmbedding } = file;
+    if (externalChanges) toast.info(adopted());
+    const record = externalChanges ? await loadDocumentRecord(id) : recordBefore;
     goOn();
     const { title, folderId, courseId, annotations } = record;
     const doc = await openPdfDocument(bytes);
