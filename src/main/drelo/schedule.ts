@@ -7,7 +7,7 @@ const NOTICE_EVERY_MS = 600;
 
 /** Syncs now, on the clock and after sleep, for as long as the program runs. */
 export function keepInStep(
-  sync: DreloSync,
+  sync: Pick<DreloSync, 'start' | 'checkAnnouncements'>,
   desktop: Pick<Desktop, 'onWakeUp' | 'onQuit'>,
   isPaused: () => boolean,
 ): void {
