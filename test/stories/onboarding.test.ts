@@ -73,3 +73,25 @@ test('a key that is withdrawn half-way leads back to the form, and the choice of
   await button(app, 'Set up later').click();
   await page.waitForURL('**/courses');
 });
+
+test.each([
+  ['July', '2031 Summer', '2031-06-22', '2031-07-10'],
+  ['January', '2031 Fall', '2031-09-01', '2032-01-10'],
+])('a student who starts in %s finds the courses of %s at once', async (_, name, start_at, today) => {
+  await using app = await openWindow({ student: 'new' });
+  const { page, outside } = app;
+  for (const { record } of outside.lms.courses) record.term = { name, start_at };
+  await page.clock.setFixedTime(today);
+  await connect(app);
+  await page.getByRole('checkbox', { name: '자료구조' }).check();
+  await button(app, 'Continue').click();
+  await button(app, 'Set up later').click();
+  await button(app, 'Skip Tutorial').click();
+
+  const sidebar = page.locator('#desktop-sidebar');
+  await sidebar.getByRole('link', { name: '자료구조' }).waitFor();
+  await page.getByRole('region', { name: 'Your courses' }).getByText('자료구조').waitFor();
+  await sidebar.getByRole('link', { name: 'Library' }).click();
+  await page.locator('[data-tutorial-target=library-overview]').waitFor();
+  await page.getByRole('main').getByText('자료구조').waitFor();
+});

@@ -89,6 +89,21 @@ export const loadTermsWithCourses = (options?: { force?: boolean }) => terms.loa
 export const readSelectedTerm = () => readStored('mivex:selected-term');
 export const saveSelectedTerm = (termId: string) => writeStored('mivex:selected-term', termId);
 
+/**
+ * The term to show unasked. The site's courses are all filed under spring or fall, so in summer and winter
+ * the current term has none to show or to choose: the latest one that the student syncs stands in.
+ */
+export function defaultTermId(
+  list: readonly TermWithCourses[],
+  dreloCourses: readonly DreloCourse[],
+  now = new Date(),
+): string {
+  const currentId = currentTermId(list, now);
+  if (list.some(({ id, courses }) => id === currentId && courses.length > 0)) return currentId;
+  const isSynced = ({ id }: TermCourse) => dreloCourses.some((course) => course.id === id && course.selected);
+  return list.find(({ courses }) => courses.some(isSynced))?.id ?? currentId;
+}
+
 /** The term that an address means, and those of its courses that the student syncs. */
 export function resolveSelectedTerm(
   list: readonly TermWithCourses[],
@@ -103,7 +118,7 @@ export function resolveSelectedTerm(
     list.find((term) => holds(term, search.course)) ??
     list.find(({ id, sourceTermId }) => id === search.term || sourceTermId === search.term) ??
     list.find(({ id }) => id === remembered);
-  const termId = named?.id ?? currentTermId(list, now);
+  const termId = named?.id ?? defaultTermId(list, dreloCourses, now);
   const term = list.find(({ id }) => id === termId);
   const allowed = dreloCourses.filter(({ id, selected }) => selected && holds(term, id));
   return { termId, allowedCourseIds: allowed.map(({ id }) => id) };
