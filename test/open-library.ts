@@ -1,0 +1,63 @@
+import { readdirSync } from 'node:fs';
+import { join } from 'node:path';
+import { expect } from 'vitest';
+import { LocalDatabase } from '../src/main/local/database/index.ts';
+import type { OpenWindow } from './open-window.ts';
+
+/** Polls for as long as a busy machine may need. */
+export const soon = <Value>(read: () => Value | Promise<Value>) => expect.poll(read, { timeout: 20_000 });
+
+/** Goes to the library; the answer uses it as a student would. */
+export async function openLibrary(app: OpenWindow) {
+  const { page, userData } = app;
+  await app.goto('/library');
+  const titles = page.locator('[data-library-title]');
+  const tile = (name: string) =>
+    page.locator('[data-library-selectable]').filter({ has: page.getByText(name, { exact: true }) });
+  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const crumb = (name: string) => page.locator('[data-page-ancestors]').getByRole('link', { name });
+  const arriveAt = (name: string) => page.getByRole('heading', { level: 1, name, exact: true }).waitFor();
+
+  function inDatabase<Result>(work: (database: LocalDatabase) => Result): Result {
+    const database = new LocalDatabase(userData);
+    try {
+      return work(database);
+    } finally {
+      database.close();
+    }
+  }
+
+  return {
+    tile,
+    press,
+    crumb,
+    arriveAt,
+    inDatabase,
+    bar: page.locator('[data-mivex-selection-bar]'),
+    titles: () => titles.allTextContents(),
+    /** What the page says went wrong. */
+    alert: (words: string | RegExp) => page.getByRole('alert').filter({ hasText: words }).waitFor(),
+    storedFiles: () => readdirSync(inDatabase(({ userId }) => join(userData, 'files/documents', userId))),
+    /** Makes the database refuse, such as "DELETE ON documents". */
+    refuse: (what: string) =>
+      inDatabase(({ db }) =>
+        db.exec(`CREATE TRIGGER refuse BEFORE ${what} BEGIN SELECT RAISE(ABORT, 'The disk is full.'); END`),
+      ),
+    pick: (files: Record<string, Uint8Array>) =>
+      page
+        .locator('[data-desktop-import]')
+        .setInputFiles(
+          Object.entries(files).map(([name, bytes]) => ({ name, mimeType: '', buffer: Buffer.from(bytes) })),
+        ),
+    async open(name: string) {
+      await tile(name).getByRole('link').click();
+      await arriveAt(name);
+    },
+    async createFolder(name: string) {
+      await press('New folder');
+      await page.getByLabel('Folder name').fill(name);
+      await page.keyboard.press('Enter');
+      await tile(name).waitFor();
+    },
+  };
+}
