@@ -1,11 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { expect } from 'vitest';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import type { OpenWindow } from './open-window.ts';
-
-/** Polls for as long as a busy machine may need. */
-export const soon = <Value>(read: () => Value | Promise<Value>) => expect.poll(read, { timeout: 20_000 });
 
 /** Goes to the library; the answer uses it as a student would. */
 export async function openLibrary(app: OpenWindow) {
@@ -40,7 +36,7 @@ export async function openLibrary(app: OpenWindow) {
     storedFiles: () => readdirSync(inDatabase(({ userId }) => join(userData, 'files/documents', userId))),
     /** Makes the database refuse, such as "DELETE ON documents". */
     refuse: (what: string) =>
-      inDatabase(({ db }) =>
+      void inDatabase(({ db }) =>
         db.exec(`CREATE TRIGGER refuse BEFORE ${what} BEGIN SELECT RAISE(ABORT, 'The disk is full.'); END`),
       ),
     pick: (files: Record<string, Uint8Array>) =>

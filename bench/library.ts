@@ -1,0 +1,85 @@
+// The built program in its own window, with 500 of the semester's lectures at the library's top level.
+import { readFileSync } from 'node:fs';
+import { openMeasuredProgram } from '../test/desktop/measured-program.ts';
+import { browserProcesses, megabytesOf } from '../test/desktop/processes.ts';
+import { until } from '../test/desktop/until.ts';
+import { openStore } from '../test/pdfs/store.ts';
+import { median, printFigure } from './figure.ts';
+
+async function fillLibrary(userData: string): Promise<void> {
+  const store = openStore(userData);
+  const lectures = store.database
+    .rows('documents')
+    .map(({ id }) => readFileSync(store.pdfs.path(String(id))));
+  for (let count = 0; count < 500; count++)
+    store.addDocument(lectures[count % lectures.length] ?? Buffer.of(), 10);
+  await store.close();
+}
+
+/** The program starts at Home; this goes on to the library as soon as it can. Answers clock times. */
+async function reachLibrary() {
+  const shown = async (selector: string) => {
+    while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);
+    return document.querySelector<HTMLElement>(selector);
+  };
+  const drawnAt = () => new Promise<number>((drawn) => setTimeout(() => drawn(Date.now())));
+  (await shown('aside a[href="/library"]'))?.click();
+  await shown('[data-library-document-card]:nth-child(500)');
+  const cards = await drawnAt();
+  await shown('[data-library-document-card]:nth-child(5) img');
+  return { cards, pictures: await drawnAt() };
+}
+
+async function timeOfReturn(): Promise<number> {
+  const visit = async (path: string, selector: string) => {
+    const start = performance.now();
+    document.querySelector<HTMLElement>(`aside a[href="${path}"]`)?.click();
+    do await new Promise(requestAnimationFrame);
+    while (!document.querySelector(selector));
+    await new Promise((drawn) => setTimeout(drawn));
+    return performance.now() - start;
+  };
+  await visit('/settings', '.desktop-settings');
+  return visit('/library', '[data-library-document-card]');
+}
+
+async function lookAtEveryThumbnail(): Promise<void> {
+  for (const card of document.querySelectorAll('[data-library-document-card]')) {
+    card.scrollIntoView({ block: 'nearest' });
+    do await new Promise(requestAnimationFrame);
+    while (!card.querySelector('img'));
+  }
+}
+
+async function memoryOfBrowser(userData: string): Promise<number> {
+  return (await browserProcesses(userData)).reduce((sum, pid) => sum + megabytesOf(pid), 0);
+}
+
+using program = await openMeasuredProgram();
+await fillLibrary(program.userData);
+
+const starts = [];
+while (starts.length < 5) {
+  const { started, end } = program.start();
+  const { cards, pictures } = await until(() => program.inPage(reachLibrary));
+  starts.push({ cards: cards - started, pictures: pictures - started });
+  await end();
+}
+
+// As on a Mac's display, where a thumbnail has four times the pixels.
+const { end } = program.start({ browserFlags: '--force-device-scale-factor=2' });
+await until(() => program.inPage(reachLibrary));
+const before = await memoryOfBrowser(program.userData);
+await program.inPage(lookAtEveryThumbnail);
+const memory = (await memoryOfBrowser(program.userData)) - before;
+const returns = [];
+while (returns.length < 7) returns.push(await program.inPage(timeOfReturn));
+await end();
+
+const figures: [string, number, number | undefined, string][] = [
+  ['start to the finished library with 500 documents', median(starts.map(({ cards }) => cards)), 1400, 'ms'],
+  ['start to its first row of thumbnails', median(starts.map(({ pictures }) => pictures)), undefined, 'ms'],
+  ['going back to it', median(returns), 50, 'ms'],
+  ['more memory once all its thumbnails have been seen', memory, 150, 'MB'],
+];
+for (const [name, value, limit, unit] of figures) printFigure({ name, value, limit, unit });
