@@ -23,17 +23,17 @@ async function reachLibrary() {
     return document.querySelector<HTMLElement>(selector);
   };
   const drawnAt = () => new Promise<number>((drawn) => setTimeout(() => drawn(Date.now())));
-  (await shown('aside a[href="/library"]'))?.click();
+  (await shown('aside a[href^="/library"]'))?.click();
   await shown('[data-library-document-card]:nth-child(500)');
   const cards = await drawnAt();
-  await shown('[data-library-document-card]:nth-child(5) img');
+  await shown('[data-library-document-card] [data-drawn]');
   return { cards, pictures: await drawnAt() };
 }
 
 async function timeOfReturn(): Promise<number> {
   const visit = async (path: string, selector: string) => {
     const start = performance.now();
-    document.querySelector<HTMLElement>(`aside a[href="${path}"]`)?.click();
+    document.querySelector<HTMLElement>(`aside a[href^="${path}"]`)?.click();
     do await new Promise(requestAnimationFrame);
     while (!document.querySelector(selector));
     await new Promise((drawn) => setTimeout(drawn));
@@ -47,7 +47,7 @@ async function lookAtEveryThumbnail(): Promise<void> {
   for (const card of document.querySelectorAll('[data-library-document-card]')) {
     card.scrollIntoView({ block: 'nearest' });
     do await new Promise(requestAnimationFrame);
-    while (!card.querySelector('img'));
+    while (!card.querySelector('[data-drawn]'));
   }
 }
 
@@ -78,7 +78,7 @@ await end();
 
 const figures: [string, number, number | undefined, string][] = [
   ['start to the finished library with 500 documents', median(starts.map(({ cards }) => cards)), 1400, 'ms'],
-  ['start to its first row of thumbnails', median(starts.map(({ pictures }) => pictures)), undefined, 'ms'],
+  ['start to its first thumbnail', median(starts.map(({ pictures }) => pictures)), undefined, 'ms'],
   ['going back to it', median(returns), 50, 'ms'],
   ['more memory once all its thumbnails have been seen', memory, 150, 'MB'],
 ];

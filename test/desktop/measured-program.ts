@@ -21,7 +21,7 @@ async function inPage<Result>(portFile: string, work: () => Promise<Result>): Pr
   await once(page, 'open');
   const params = { expression: `(${work})()`, awaitPromise: true, returnByValue: true };
   page.send(JSON.stringify({ id: 1, method: 'Runtime.evaluate', params }));
-  const [answer] = await once(page, 'message');
+  const [answer] = await once(page, 'message', { signal: AbortSignal.timeout(180_000) });
   page.close();
   const { result, exceptionDetails } = JSON.parse(answer).result;
   if (exceptionDetails) throw new Error(result.description);
@@ -44,7 +44,10 @@ export async function openMeasuredProgram() {
   function start({ script = 'dist/main/index.js', browserFlags = '' } = {}) {
     rmSync(portFile, { force: true });
     const started = Date.now();
-    const host = spawn(process.execPath, [script], { env: { ...env, FLAGS: browserFlags }, stdio: 'inherit' });
+    const host = spawn(process.execPath, [script], {
+      env: { ...env, FLAGS: browserFlags },
+      stdio: 'inherit',
+    });
     ended.signal.addEventListener('abort', () => host.kill());
     async function end() {
       host.kill('SIGINT');

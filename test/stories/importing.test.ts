@@ -14,7 +14,7 @@ test('a lecture of 250 pages arrives as three parts in order, and the second ope
   await page.getByRole('heading', { level: 1 }).waitFor();
   await app.command('import');
   await (await chooser).setFiles({ name: 'Lecture.pdf', mimeType: '', buffer: Buffer.from(whole) });
-  await page.locator('[data-library-preview] img').nth(2).waitFor();
+  await page.locator('[data-library-preview] [data-drawn]').nth(2).waitFor();
 
   const library = await openLibrary(app);
   await expect.poll(library.titles).toEqual(['Lecture · 1–100', 'Lecture · 101–200', 'Lecture · 201–250']);

@@ -6,7 +6,7 @@ import { CourseCollectionCard, FolderCard } from './CollectionCards.tsx';
 import { DocumentGrid } from './DocumentGrid.tsx';
 import { folderLocation } from './folder-tree.ts';
 import { PAGES_PER_UPLOAD_PART } from './import.ts';
-import type { Selection } from './selection.ts';
+import { collectionKey, type Selection } from './selection.ts';
 import styles from './tiles.module.css';
 import type { Upload } from './uploads.ts';
 import { courseRoot, type LibraryView } from './view.ts';
@@ -68,7 +68,14 @@ export function LibraryTiles(props: LibraryTilesProps) {
         </ul>
       )}
       <div className={styles.documentArea}>
-        {hasDocuments && <DocumentGrid view={view} selection={selection} uploads={uploads} />}
+        {hasDocuments && (
+          <DocumentGrid
+            key={collectionKey(view.location)}
+            view={view}
+            selection={selection}
+            uploads={uploads}
+          />
+        )}
       </div>
     </>
   );

@@ -7,8 +7,8 @@ const THUMBNAIL_MAX_WIDTH = 720;
 /** Widths go in steps, so that resizing the window seldom draws anew. */
 const WIDTH_STEP = 120;
 
-/** By document; each a JPEG of some ten kilobytes. */
-const drawn = new Map<string, { url: string; width: number }>();
+/** By document; each some ten kilobytes. */
+const drawn = new Map<string, { jpeg: Blob; width: number }>();
 
 // A document that is opened may be written on: its picture serves only until the next is drawn.
 listen('desktop:recent-files-changed', () => {
@@ -19,7 +19,7 @@ listen('desktop:recent-files-changed', () => {
 // Each drawing holds a whole PDF in memory, so there are two lanes and no more.
 let lanes: [Promise<unknown>, Promise<unknown>] = [Promise.resolve(), Promise.resolve()];
 
-function inTurn(work: () => Promise<void>): Promise<void> {
+function inTurn(work: () => Promise<Blob>): Promise<Blob> {
   const done = lanes[0].then(work);
   lanes = [lanes[1], done.catch(() => {})];
   return done;
@@ -29,16 +29,16 @@ function inTurn(work: () => Promise<void>): Promise<void> {
 export const thumbnailWidth = (boxWidth: number) =>
   Math.min(Math.ceil((boxWidth * devicePixelRatio) / WIDTH_STEP) * WIDTH_STEP, THUMBNAIL_MAX_WIDTH);
 
-export const cachedThumbnail = (documentId: string) => drawn.get(documentId)?.url;
+export const cachedThumbnail = (documentId: string) => drawn.get(documentId)?.jpeg;
 
-/** Makes `cachedThumbnail` at least this wide. */
-export async function drawThumbnail(documentId: string, width: number, signal: AbortSignal): Promise<void> {
-  if ((drawn.get(documentId)?.width ?? 0) >= width) return;
-  await inTurn(async () => {
+/** The cached one if it is wide enough, else a new one. */
+export async function loadThumbnail(documentId: string, width: number, signal: AbortSignal): Promise<Blob> {
+  const cached = drawn.get(documentId);
+  if (cached && cached.width >= width) return cached.jpeg;
+  return inTurn(async () => {
     signal.throwIfAborted();
-    const picture = await renderPdfThumbnail(await downloadDocumentPdf(documentId), width, signal);
-    const before = cachedThumbnail(documentId);
-    if (before) URL.revokeObjectURL(before);
-    drawn.set(documentId, { url: URL.createObjectURL(picture), width });
+    const jpeg = await renderPdfThumbnail(await downloadDocumentPdf(documentId), width, signal);
+    drawn.set(documentId, { jpeg, width });
+    return jpeg;
   });
 }

@@ -71,13 +71,15 @@ const operations: {
       height,
       data: data.slice(),
     })),
-  thumbnail({ document, page, width }) {
+  async thumbnail({ document, page, width }) {
     const source = opened({ document });
     const viewport = source.viewport(page);
     const size = fitBitmap({ width, height: (width * viewport.height) / viewport.width });
     const canvas = new OffscreenCanvas(size.width, size.height);
     withPagePixels(source, { page, ...size }, (pixels) => paint(canvas, pixels));
-    return canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
+    const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
+    canvas.width = 0;
+    return jpeg;
   },
   extract: (request) => extractPages(opened(request), request),
   adoptCanvas({ canvas, surface }) {
