@@ -1,7 +1,7 @@
 // Reading a lecture of 100 slides with text and pictures (10 MB), on an ordinary and on a dense display.
-import { execFileSync } from 'node:child_process';
-import { existsSync, readFileSync } from 'node:fs';
+
 import { setTimeout as pause } from 'node:timers/promises';
+import { megabytesOf } from '../test/desktop/processes.ts';
 import { openUnwatchedWindow } from '../test/open-unwatched-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
 import { openStore } from '../test/pdfs/store.ts';
@@ -51,15 +51,6 @@ async function timeToFind(word: string): Promise<number> {
     new MutationObserver(look).observe(status, { subtree: true, characterData: true });
   });
   return performance.now() - start;
-}
-
-/** Where the system tells, memory that processes share is counted once. */
-function megabytesOf(pid: number): number {
-  const shares = `/proc/${pid}/smaps_rollup`;
-  const kilobytes = existsSync(shares)
-    ? /^Pss:\s+(\d+)/m.exec(readFileSync(shares, 'utf8'))?.[1]
-    : execFileSync('ps', ['-o', 'rss=', '-p', String(pid)], { encoding: 'utf8' });
-  return Number(kilobytes) / 1024;
 }
 
 const lecture = await lecturePdf({ pages: 100, megabytes: 10 });
