@@ -18,17 +18,15 @@ export function useDragSource(type: DragType, id: string, name: string) {
     if (type === DOCUMENT_DRAG_TYPE) dataTransfer.setData('text/plain', id);
     dataTransfer.effectAllowed = 'move';
     flushSync(() => setDragged(true));
-    if (picture.current) dataTransfer.setDragImage(picture.current, 0, 0);
+    if (picture.current) dataTransfer.setDragImage(picture.current, -12, -12);
   }
 
   const label =
     isDragged &&
     createPortal(
       <div ref={picture} aria-hidden className={styles.dragLabel}>
-        <div>
-          {type === DOCUMENT_DRAG_TYPE ? <FileText /> : <Folder />}
-          <span>{name}</span>
-        </div>
+        {type === DOCUMENT_DRAG_TYPE ? <FileText /> : <Folder />}
+        <span>{name}</span>
       </div>,
       document.body,
     );

@@ -189,7 +189,11 @@ export function FolderHeader(props: CollectionHeaderProps & { folder: LibraryFol
     </>
   );
   return (
-    <PageHeader breadcrumb={breadcrumb} actions={actions}>
+    <PageHeader
+      breadcrumb={breadcrumb}
+      actions={actions}
+      navigation={view.course && <CourseViewTabs courseId={view.course.id} active="files" />}
+    >
       <FolderTitle key={folder.id} folder={folder} />
       <p>{documentCountText(folderDocumentCount(folder.id, view.library.folders, view.library.documents))}</p>
     </PageHeader>
