@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
+import { addLecture } from '../open-lecture.ts';
 import { type OpenWindow, openWindow } from '../open-window.ts';
+import { textPdf } from '../pdfs/index.ts';
 
 /** Answers before the page's own listener, which has nothing to save. */
 const failNextSaves = ({ page }: OpenWindow, times: number) =>
@@ -41,4 +43,49 @@ test('an update restarts the app only once the edits are saved', async () => {
   await app.page.evaluate(() => void window.mivex.updates.restart().catch(() => {}));
   await expect.poll(() => app.opened).toEqual(['Mivex 2.0.0']);
   expect(await app.close()).toBe(0);
+});
+
+test('a reload by the browser asks first while ink is unsaved, and no longer once it is saved', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const asked: string[] = [];
+  page.on('dialog', (question) => {
+    asked.push(question.type());
+    question.dismiss();
+  });
+  const lecture = await addLecture(app, await textPdf({ lines: ['Fourier transform'] }));
+  await lecture.open();
+  await lecture.press('Pen');
+  await lecture.pull([50, 120], [200, 120]);
+  await page.evaluate(() => location.reload());
+  await lecture.saved();
+  expect(asked).toEqual(['beforeunload']);
+
+  await page.mouse.up();
+  await page.reload();
+  await expect.poll(() => lecture.strokes.count()).toBe(1);
+  expect(asked).toHaveLength(1);
+});
+
+test('a change of language lets a running import finish first', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  await app.goto('/library');
+  const buffer = Buffer.from(await textPdf({ lines: ['Fourier transform'] }));
+  // A slow disk: the file can be read only once the language is chosen.
+  await page.evaluate(() => {
+    const read = File.prototype.arrayBuffer;
+    const chosen = new Promise((resolve) => {
+      addEventListener('change', ({ target }) => target instanceof HTMLSelectElement && resolve(null));
+    });
+    File.prototype.arrayBuffer = function () {
+      return chosen.then(() => read.call(this));
+    };
+  });
+  const [chooser] = await Promise.all([page.waitForEvent('filechooser'), app.command('import')]);
+  await chooser.setFiles({ name: 'Late lecture.pdf', mimeType: 'application/pdf', buffer });
+  await app.command('settings');
+  await page.getByRole('combobox', { name: 'Language' }).selectOption('한국어');
+  await page.getByRole('link', { name: '라이브러리' }).click();
+  await page.getByRole('link', { name: 'Late lecture' }).waitFor();
 });

@@ -3,15 +3,16 @@ import { mivex } from './bridge.ts';
 /** Writes what its owner still holds unsaved, and rejects when it cannot. It may be called while it runs. */
 type Flush = () => Promise<void>;
 
-const registered = new Set<Flush>();
+/** Each with the question whether its owner holds anything unsaved. */
+const registered = new Map<Flush, () => boolean>();
 const finalFlushes = new Set<Promise<void>>();
 const underWay = new Set<Promise<unknown>>();
 
 const run = async (flush: Flush) => flush();
 
 /** The answered function ends the registration, with one last flush. */
-export function registerPendingSave(flush: Flush): () => void {
-  registered.add(flush);
+export function registerPendingSave(flush: Flush, hasUnsaved = () => false): () => void {
+  registered.set(flush, hasUnsaved);
   return () => {
     if (!registered.delete(flush)) return;
     const last = run(flush);
@@ -23,7 +24,7 @@ export function registerPendingSave(flush: Flush): () => void {
 
 /** Lets every save end, then rejects if one has failed. */
 export async function flushPendingSaves(): Promise<void> {
-  const outcomes = await Promise.allSettled([...finalFlushes, ...[...registered].map(run)]);
+  const outcomes = await Promise.allSettled([...finalFlushes, ...[...registered.keys()].map(run)]);
   const failure = outcomes.find((outcome) => outcome.status === 'rejected');
   if (failure) throw failure.reason;
 }
@@ -39,5 +40,15 @@ export async function finishPendingWork(): Promise<void> {
   await Promise.all([flushPendingSaves(), Promise.allSettled(underWay)]);
 }
 
+/** The browser's own reload waits for nobody: it can only be made to ask, while the saves begin. */
+function askWhileUnsaved(event: BeforeUnloadEvent): void {
+  flushPendingSaves().catch(() => {}); // the owners tell of their failures
+  const isUnsaved = [...registered.values()].some((hasUnsaved) => hasUnsaved());
+  if (isUnsaved || finalFlushes.size || underWay.size) event.preventDefault();
+}
+
 /** Has the window close, and the program restart, only after everything is saved. */
-export const saveBeforeClose = () => mivex().onBeforeClose(finishPendingWork);
+export function saveBeforeClose(): void {
+  mivex().onBeforeClose(finishPendingWork);
+  addEventListener('beforeunload', askWhileUnsaved);
+}

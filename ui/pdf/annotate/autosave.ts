@@ -52,8 +52,11 @@ export function createAnnotationAutosaver({ stored, save, isDrawing, onSaved, on
     timer = setTimeout(() => (isDrawing() ? awaitPause() : flush()), PAUSE);
   }
 
+  const hasUnsaved = () => changedPages(saved, latest).length > 0;
+
   return {
     flush,
+    hasUnsaved,
     update(annotations: DocumentAnnotations): void {
       if (annotations === latest) return;
       latest = annotations;
@@ -65,7 +68,7 @@ export function createAnnotationAutosaver({ stored, save, isDrawing, onSaved, on
         tried = latest;
         await flush();
       } while (tried !== latest);
-      if (changedPages(saved, latest).length > 0) throw new Error(stillUnsaved());
+      if (hasUnsaved()) throw new Error(stillUnsaved());
     },
   };
 }

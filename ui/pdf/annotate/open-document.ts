@@ -51,7 +51,7 @@ function keepSaved(
   const unregister = registerPendingSave(() => {
     editor.settle();
     return autosaver.flushOrThrow();
-  });
+  }, autosaver.hasUnsaved);
   return () => {
     unregister();
     storage.flushAnnotationSaves(documentId, autosaver.flush);
