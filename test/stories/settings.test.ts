@@ -102,6 +102,8 @@ test('a shortcut is recorded by keyboard, conflicts are refused, and the menu al
   await record(/^Timetable:/);
   await page.keyboard.press('ControlOrMeta+K');
   await sees(page, 'Already used by “Search files, courses and commands”.');
+  await page.keyboard.press('Control+ControlOrMeta+S');
+  await sees(page, 'Already used by “Toggle sidebar”.');
   await page.keyboard.press('K');
   await sees(page, /^This combination is unavailable/);
   await page.keyboard.press('ControlOrMeta+9');

@@ -72,5 +72,7 @@ const keyNames: Record<string, string> = isMac
 export const displayAccelerator = (accelerator: string) =>
   [...new Set(accelerator.split('+').map((key) => keyNames[key] ?? key))].join(isMac ? '' : '+');
 
+export const commandKeyName = displayAccelerator('CommandOrControl');
+
 export const useShortcutLabel = (action: ShortcutAction) =>
   displayAccelerator(shortcutBinding(action, useShortcutBindings()));

@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { text } from '#messages/text';
 import { matchesSearch } from '#shared/search';
 import { SHORTCUTS, type Shortcut, shortcutBinding } from '#shared/shortcuts';
-import { displayAccelerator } from '../data/shortcuts.ts';
+import { commandKeyName, displayAccelerator } from '../data/shortcuts.ts';
 import { Button } from '../kit/Button.tsx';
 import { SearchField } from '../kit/Field.tsx';
 import { Notice } from '../kit/Notice.tsx';
@@ -13,8 +13,8 @@ import styles from './shortcuts.module.css';
 const texts = {
   search: text('Search shortcuts', '단축키 검색'),
   hint: text(
-    'Select a shortcut, then press a new combination. App shortcuts require ⌘. Escape cancels.',
-    '단축키를 선택한 뒤 새 키 조합을 누르세요. 앱 단축키에는 ⌘ 키가 필요해요. Escape로 취소할 수 있어요.',
+    'Select a shortcut, then press a new combination. App shortcuts require {key}. Escape cancels.',
+    '단축키를 선택한 뒤 새 키 조합을 누르세요. 앱 단축키에는 {key} 키가 필요해요. Escape로 취소할 수 있어요.',
   ),
   none: text('No matching shortcuts.', '일치하는 단축키가 없어요.'),
   fixed: text(
@@ -53,7 +53,7 @@ export function ShortcutList({ editable = false, ...editing }: ShortcutEditing &
   return (
     <div className={styles.list} onFocusCapture={noteFocus}>
       <SearchField label={texts.search()} className={styles.search} value={query} onValueChange={setQuery} />
-      {editable && <p className={styles.note}>{texts.hint()}</p>}
+      {editable && <p className={styles.note}>{texts.hint({ key: commandKeyName })}</p>}
       {recorder.message && (
         <Notice failed className={styles.message}>
           {recorder.message}

@@ -1,7 +1,13 @@
 import { type KeyboardEvent, useEffect, useState } from 'react';
 import { text } from '#messages/text';
-import { SHORTCUTS, type ShortcutAction, type ShortcutBindings, shortcutProblem } from '#shared/shortcuts';
-import { acceleratorFromKeyEvent } from '../data/shortcuts.ts';
+import {
+  SHORTCUTS,
+  type ShortcutAction,
+  type ShortcutBindings,
+  shortcutBinding,
+  shortcutProblem,
+} from '#shared/shortcuts';
+import { acceleratorFromKeyEvent, commandKeyName, displayAccelerator } from '../data/shortcuts.ts';
 import { isComposing } from '../kit/keyboard.ts';
 
 const notStarted = text('Could not start shortcut recording.', '단축키 변경을 시작하지 못했어요.');
@@ -12,8 +18,8 @@ const notSaved = text(
 );
 const taken = text('Already used by “{label}”.', '이미 “{label}”에서 사용 중이에요.');
 const unavailable = text(
-  'This combination is unavailable. Include ⌘ for app shortcuts.',
-  '이 키 조합은 사용할 수 없어요. 앱 단축키에는 ⌘ 키를 포함해 주세요.',
+  'This combination is unavailable. Include {key} for app shortcuts.',
+  '이 키 조합은 사용할 수 없어요. 앱 단축키에는 {key} 키를 포함해 주세요.',
 );
 
 export interface ShortcutEditing {
@@ -21,6 +27,15 @@ export interface ShortcutEditing {
   onSave?(bindings: ShortcutBindings): Promise<void>;
   /** While it is true the menu has no accelerators, so that every key reaches the page. */
   onRecording?(recording: boolean): Promise<void>;
+}
+
+/** Without a Command key, two different accelerators can be the same keys: ⌃⌘S and ⌘S are both Ctrl+S. */
+function twinOf(action: ShortcutAction, accelerator: string, bindings: ShortcutBindings) {
+  const keys = displayAccelerator(accelerator);
+  return SHORTCUTS.find(
+    ({ id, scope }) =>
+      id !== action && scope === 'app' && displayAccelerator(shortcutBinding(id, bindings)) === keys,
+  )?.id;
 }
 
 export function useShortcutRecorder({ bindings, onSave, onRecording }: ShortcutEditing) {
@@ -70,10 +85,10 @@ export function useShortcutRecorder({ bindings, onSave, onRecording }: ShortcutE
     if (event.key === 'Escape') return stop();
     const accelerator = acceleratorFromKeyEvent(event.nativeEvent);
     if (!accelerator) return;
-    const problem = shortcutProblem(action, accelerator, bindings);
+    const problem = shortcutProblem(action, accelerator, bindings) ?? twinOf(action, accelerator, bindings);
     if (!problem) return save({ ...bindings, [action]: accelerator });
     const rival = SHORTCUTS.find(({ id }) => id === problem);
-    setMessage(rival ? taken({ label: rival.label() }) : unavailable());
+    setMessage(rival ? taken({ label: rival.label() }) : unavailable({ key: commandKeyName }));
   }
 
   return { recording, saving, message, start, stop, press, save };
