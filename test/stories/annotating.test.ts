@@ -170,7 +170,7 @@ test('two documents in tabs, changed in the middle of a stroke: both keep their 
   const otherTab = page.getByRole('tab', { name: 'Lecture', selected: false });
   await second.open();
   await first.open();
-  await page.locator(`nav a[href$="${second.id}"]`).click();
+  await page.locator('[aria-label="Recent files"] a:not([aria-current])').click();
   await otherTab.click();
   const arriveAt = async ({ id }: typeof first) => {
     await page.waitForURL(new RegExp(id));

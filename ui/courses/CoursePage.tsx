@@ -1,7 +1,7 @@
-import { Link } from '@tanstack/react-router';
 import { text } from '#messages/text';
 import { ButtonLink } from '../kit/Button.tsx';
 import { CourseSpine } from '../kit/CourseMark.tsx';
+import { Link } from '../kit/Link.tsx';
 import { Page, PageHeader } from '../kit/Page.tsx';
 import { Waiting } from '../kit/Waiting.tsx';
 import { CourseDashboard } from './CourseDashboard.tsx';

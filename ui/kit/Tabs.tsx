@@ -3,6 +3,7 @@ import { createLink } from '@tanstack/react-router';
 import type { ComponentProps, KeyboardEvent, ReactNode } from 'react';
 import { classes } from './classes.ts';
 import { moveFocus } from './keyboard.ts';
+import { Anchor } from './Link.tsx';
 import styles from './Tabs.module.css';
 
 /** Any further attribute (`id`, `aria-controls`, `title`) goes to the option's button. */
@@ -50,7 +51,9 @@ export function LinkTabs({ label, children }: { label: string; children: ReactNo
   );
 }
 
-export const TabLink = createLink((props: ComponentProps<'a'>) => <a {...props} className={styles.tab} />);
+export const TabLink = createLink((props: ComponentProps<'a'>) => (
+  <Anchor {...props} className={styles.tab} />
+));
 
 interface SegmentedControlProps<Value> extends Omit<OneOfProps<Value>, 'options'> {
   options: readonly { value: Value; label: ReactNode; accessibleLabel?: string; disabled?: boolean }[];

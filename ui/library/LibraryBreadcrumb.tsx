@@ -1,7 +1,7 @@
-import { Link } from '@tanstack/react-router';
 import * as m from '#messages';
 import { text } from '#messages/text';
 import type { LibraryLocation } from '../data/folders.ts';
+import { Link } from '../kit/Link.tsx';
 import { CrumbSeparator } from '../kit/Page.tsx';
 import { useDropTarget } from './drag.tsx';
 import { folderAncestors, folderLocation } from './folder-tree.ts';

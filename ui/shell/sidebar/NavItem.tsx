@@ -1,5 +1,6 @@
 import { createLink } from '@tanstack/react-router';
 import type { ComponentProps, ReactNode } from 'react';
+import { Anchor } from '../../kit/Link.tsx';
 import styles from './Sidebar.module.css';
 
 interface NavItemProps extends ComponentProps<'a'> {
@@ -10,13 +11,7 @@ interface NavItemProps extends ComponentProps<'a'> {
 }
 
 export const NavItem = createLink(({ icon, current, keys, children, ...link }: NavItemProps) => (
-  <a
-    {...link}
-    data-bui-nav-item
-    className={styles.item}
-    aria-current={current ? 'page' : undefined}
-    draggable={false}
-  >
+  <Anchor {...link} data-bui-nav-item className={styles.item} aria-current={current ? 'page' : undefined}>
     <span data-bui-nav-icon aria-hidden className={styles.icon}>
       {icon}
     </span>
@@ -24,5 +19,5 @@ export const NavItem = createLink(({ icon, current, keys, children, ...link }: N
       {children}
     </span>
     {keys && <kbd>{keys}</kbd>}
-  </a>
+  </Anchor>
 ));
