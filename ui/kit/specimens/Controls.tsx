@@ -12,13 +12,15 @@ const asOptions = (...names: string[]) => names.map((name) => ({ value: name, la
 function Buttons() {
   return (
     <Specimen name="Buttons">
-      <Line>
-        {variants.map((variant) => (
-          <Button key={variant} variant={variant}>
-            {variant}
-          </Button>
-        ))}
-      </Line>
+      {['enabled', 'disabled'].map((state) => (
+        <Line key={state}>
+          {variants.map((variant) => (
+            <Button key={variant} variant={variant} disabled={state === 'disabled'}>
+              {variant}
+            </Button>
+          ))}
+        </Line>
+      ))}
       <Line>
         <Button size="lg">Continue</Button>
         <Button>
@@ -55,6 +57,7 @@ function Fields() {
   return (
     <Specimen name="Fields">
       <Field placeholder="Folder name" />
+      <Field aria-label="Disabled" defaultValue="Week 7" disabled />
       <LabelledField label="Site" defaultValue="http://localhost" error="Enter a public https address." />
       <TextArea placeholder="Notes" />
       <Line>

@@ -17,6 +17,7 @@ import {
   Submenu,
 } from '../Menu.tsx';
 import { Popover } from '../Popover.tsx';
+import { Sheet } from '../Sheet.tsx';
 import { ShowOriginalInFinderItem } from '../ShowOriginalInFinderItem.tsx';
 import { toast } from '../toast.tsx';
 import { Line, Specimen } from './Specimen.tsx';
@@ -49,7 +50,7 @@ const rows = (
 );
 
 function Dialogs() {
-  const [shown, setShown] = useState<'rename' | 'delete'>();
+  const [shown, setShown] = useState<'rename' | 'delete' | 'sheet'>();
   const close = () => setShown(undefined);
   return (
     <Line>
@@ -59,6 +60,18 @@ function Dialogs() {
       <Button variant="outline" onClick={() => setShown('delete')}>
         Confirm
       </Button>
+      <Button variant="outline" onClick={() => setShown('sheet')}>
+        Sheet
+      </Button>
+      <Sheet
+        open={shown === 'sheet'}
+        onOpenChange={close}
+        title="Summary settings"
+        description="How your notes are written."
+        closeLabel="Close"
+      >
+        <Field aria-label="Focus" placeholder="What to focus on" />
+      </Sheet>
       <ModalDialogFrame open={shown === 'rename'} onOpenChange={close}>
         <DialogHeaderBar>Rename</DialogHeaderBar>
         <Field aria-label="Name" defaultValue="Week 7" />
