@@ -1,3 +1,4 @@
+import * as z from 'zod/mini';
 import { type Channel, requests } from '#contracts/bridge';
 import { checked } from '../local/checked.ts';
 import { updateWork } from '../updates/index.ts';
@@ -11,6 +12,9 @@ const uncounted: Channel[] = [
   'app:close-ready',
 ];
 
+/** A page of handwriting is tens of thousands of points. Compiled, their check takes a tenth of the time. */
+const checks = { ...requests, 'pdf:request': { schema: z.compile(requests['pdf:request'].schema) } };
+
 const isChannel = (name: string): name is Channel => Object.hasOwn(requests, name);
 
 /** Answers the page's requests: checks each against its schema, and counts it as work in flight. */
@@ -18,7 +22,7 @@ export function answerRequests(handlers: Handlers, restart: { readonly installin
   function answer(channel: string, value: unknown) {
     const handler = isChannel(channel) && handlers[channel];
     if (!handler) throw new Error('Unknown request.');
-    const run = () => handler(checked(requests[channel].schema, value) as never);
+    const run = () => handler(checked(checks[channel].schema, value) as never);
     if (uncounted.includes(channel)) return run();
     if (restart.installing) throw new Error('Mivex is restarting for an update.');
     return updateWork.track<unknown>(run);

@@ -1,3 +1,4 @@
 export { assignTimetableColors } from './course-colors.ts';
 export { LocalDatabase } from './local-database.ts';
+export { checkAnnotatedPage } from './row-rules.ts';
 export { bad } from './run-query.ts';

@@ -27,17 +27,29 @@ const checkDocument: Rule = (row, { userId }) => {
   if (!path.startsWith(`${userId}/`) || path.includes('..')) throw new Error('Invalid document path');
 };
 
-const annotationFields = z.object({
+const anyMark = z.any();
+const pageFields = z.object({
   page_no: z.int().check(z.positive()),
-  strokes: listOf(StrokeSchema, 20_000),
-  texts: listOf(TextBoxSchema, 10_000),
-  highlights: listOf(PdfHighlightSchema, 20_000),
+  strokes: listOf(anyMark, 20_000),
+  texts: listOf(anyMark, 10_000),
+  highlights: listOf(anyMark, 20_000),
+});
+const markFields = z.object({
+  strokes: z.array(StrokeSchema),
+  texts: z.array(TextBoxSchema),
+  highlights: z.array(PdfHighlightSchema),
 });
 
-const checkAnnotations: Rule = (row, database) => {
+/** The rules of an `annotations` row, for a writer whose marks have passed their schemas already. */
+export const checkAnnotatedPage: Rule = (row, database) => {
   const document = database.find('documents', String(row.document_id));
   if (!document) throw new Error('Document not found');
-  if (checked(annotationFields, row).page_no > document.page_count) throw new Error('Invalid page_no');
+  if (checked(pageFields, row).page_no > document.page_count) throw new Error('Invalid page_no');
+};
+
+const checkAnnotations: Rule = (row, database) => {
+  checkAnnotatedPage(row, database);
+  checked(markFields, row);
 };
 
 const folderFields = z.object({ name: trimmedTextOf(1, 200) });

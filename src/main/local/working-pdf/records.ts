@@ -1,6 +1,6 @@
 import * as z from 'zod/mini';
 import type { PageAnnotations } from '#core/schemas/annotations';
-import type { LocalDatabase } from '../database/index.ts';
+import { checkAnnotatedPage, type LocalDatabase } from '../database/index.ts';
 
 const revisionKey = (id: string) => `pdf-revision:${id}`;
 const embeddedKey = (id: string, page: number) => `pdf-embedded:${id}:${page}`;
@@ -13,6 +13,17 @@ type Writing = z.infer<typeof writingSchema>;
 const forgetDocument = (id: string) => `
   DELETE FROM local_preferences
   WHERE key IN ('pdf-revision:' || ${id}, 'pdf-writing:' || ${id}) OR key GLOB 'pdf-embedded:' || ${id} || ':*'`;
+
+const atPage = 'WHERE document_id = @document_id AND page_no = @page_no';
+
+// Stamping marks that were stored before isn't an edit: notes made from them must not turn out of date.
+// Not through `mutate`, which would check and decode every point of the page's handwriting again.
+const storePage = `
+  INSERT INTO annotations (document_id, page_no, strokes, texts, highlights, updated_at)
+  VALUES (@document_id, @page_no, @strokes, @texts, @highlights, @updated_at)
+  ON CONFLICT (document_id, page_no) DO UPDATE
+  SET (strokes, texts, highlights, updated_at) = (@strokes, @texts, @highlights, @updated_at)
+  WHERE (strokes, texts, highlights) <> (@strokes, @texts, @highlights)`;
 
 /** What the database knows of the stored PDFs: their marks, their revisions and which pages are stamped. */
 export class PdfRecords {
@@ -42,40 +53,31 @@ export class PdfRecords {
   /** Records a save just before its file is put in place. Answers the function that takes it back. */
   beginSave(id: string, writing: Writing, newRevision: string, annotations: PageAnnotations) {
     const database = this.#database;
-    const { page } = writing;
+    const place = { document_id: id, page_no: writing.page };
+    checkAnnotatedPage({ ...place, ...annotations }, database);
     const preferences = new Map([
       [revisionKey(id), newRevision],
-      [embeddedKey(id, page), 'true'],
+      [embeddedKey(id, writing.page), 'true'],
       [writingKey(id), JSON.stringify(writing)],
     ]);
     const earlier = [...preferences.keys()].map((key) => ({ key, value: database.preference(key) }));
-    const row = database
-      .statement('SELECT * FROM annotations WHERE document_id = ? AND page_no = ?')
-      .get(id, page);
-    // Stamping marks that were stored before isn't an edit: notes made from them must not turn out of date.
-    const isUnchanged =
-      row && Object.entries(annotations).every(([list, marks]) => row[list] === JSON.stringify(marks));
+    const earlierRow = database.statement(`SELECT * FROM annotations ${atPage}`).get(place);
 
     database.durably(() => {
-      if (!isUnchanged) {
-        database.mutate(
-          'annotations',
-          { document_id: id, page_no: page, ...annotations },
-          'upsert',
-          'document_id,page_no',
-        );
-      }
+      database.statement(storePage).run({
+        ...place,
+        strokes: JSON.stringify(annotations.strokes),
+        texts: JSON.stringify(annotations.texts),
+        highlights: JSON.stringify(annotations.highlights),
+        updated_at: new Date().toISOString(),
+      });
       for (const [key, value] of preferences) database.setPreference(key, value);
     });
 
     return () =>
       database.durably(() => {
-        database.statement('DELETE FROM annotations WHERE document_id = ? AND page_no = ?').run(id, page);
-        if (row) {
-          const columns = Object.keys(row);
-          const values = columns.map((column) => `@${column}`);
-          database.statement(`INSERT INTO annotations (${columns}) VALUES (${values})`).run(row);
-        }
+        database.statement(`DELETE FROM annotations ${atPage}`).run(place);
+        if (earlierRow) database.statement(storePage).run(earlierRow);
         for (const { key, value } of earlier) {
           if (value === undefined) database.deletePreference(key);
           else database.setPreference(key, value);
