@@ -4,6 +4,7 @@ import { registerHandlers } from './bridge/index.ts';
 import { ChatGPTAccess } from './chatgpt/index.ts';
 import { DreloStore, DreloSync, DreloToken, keepInStep, sparingly } from './drelo/index.ts';
 import type { Host } from './host.ts';
+import { removeLeftovers } from './local/atomic.ts';
 import { LocalDatabase } from './local/database/index.ts';
 import { LocalFiles } from './local/files.ts';
 import { bootstrapLocal } from './local/legacy/index.ts';
@@ -61,6 +62,9 @@ async function openHost(desktop: Desktop, surroundings: Surroundings): Promise<H
   const database = new LocalDatabase(userData);
   desktop.onQuit(() => database.close());
   const files = new LocalFiles(join(userData, 'files'), database.userId);
+  removeLeftovers(files.directory, performance.timeOrigin).catch((error) =>
+    console.error('Could not remove unfinished files:', error),
+  );
   bootstrapLocal(database, files, userData);
   const workingPdf = new WorkingPdf(database, files);
   desktop.onQuit(() => workingPdf.close());

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
+import { lstat, readdir, rm } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 
 const LONGEST_NAME_BYTES = 255;
@@ -9,6 +10,24 @@ export function temporaryPathFor(path: string): string {
   const unique = `${randomUUID()}.tmp`;
   const name = `${basename(path)}.${unique}`;
   return join(dirname(path), Buffer.byteLength(name) > LONGEST_NAME_BYTES ? unique : name);
+}
+
+const uuid = '[0-9a-f]{8}(?:-[0-9a-f]{4}){3}-[0-9a-f]{12}';
+// A long name has a folder of its own. Elsewhere "<uuid>.tmp" may be a course's file that ends so.
+const temporaryPath = new RegExp(`(?:\\.|${uuid}/)${uuid}\\.tmp$`);
+
+/** Removes what killed runs left half-written, at any depth. Files newer than `startedAt` may be in use. */
+export async function removeLeftovers(directory: string, startedAt: number): Promise<void> {
+  for (const entry of await readdir(directory, { withFileTypes: true })) {
+    const path = join(directory, entry.name);
+    try {
+      if (entry.isDirectory()) await removeLeftovers(path, startedAt);
+      else if (temporaryPath.test(path) && (await lstat(path)).ctimeMs < startedAt) await rm(path);
+    } catch (error) {
+      const isGone = error instanceof Error && 'code' in error && error.code === 'ENOENT';
+      if (!isGone) throw error;
+    }
+  }
 }
 
 /** A new or renamed file outlives a power cut only once its directory is on disk too. */

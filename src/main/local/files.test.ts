@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import { readdirSync, statSync } from 'node:fs';
+import { readdirSync, statSync, writeFileSync } from 'node:fs';
 import { expect, test } from 'vitest';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { dataOf } from '#contracts/local-client';
 import { openLocalBackend } from '../../../test/local-backend.ts';
+import { removeLeftovers, temporaryPathFor } from './atomic.ts';
 
 function openBucket() {
   const { page, files, user_id } = openLocalBackend();
@@ -71,4 +72,22 @@ test('a Korean name as long as the disk allows is stored, and a failed upload le
   await bucket.upload(`${me}/week/folder/a.pdf`, new Blob(['a']));
   expect((await bucket.upload(`${me}/week/folder`, new Blob(['a']), { upsert: true })).error).not.toBeNull();
   expect(await dataOf(bucket.list(`${me}/week`))).toEqual([{ name }]);
+});
+
+test('half-written files of an earlier run are removed, and nothing else', async () => {
+  const { files, me } = openBucket();
+  const stored = [
+    `${me}/a.pdf`,
+    `${me}/drelo/${randomUUID()}.tmp`,
+    `${me}/drelo/${randomUUID()}/${'강'.repeat(83)}.hwp`,
+  ];
+  for (const path of stored) files.write('documents', path, Buffer.from('whole'));
+  const all = () => readdirSync(files.directory, { recursive: true }).sort();
+  const before = all();
+  for (const path of stored) writeFileSync(temporaryPathFor(files.documentPath(path)), 'half');
+
+  await removeLeftovers(files.directory, Date.now() - 60_000);
+  expect(all()).toHaveLength(before.length + stored.length);
+  await removeLeftovers(files.directory, Date.now() + 60_000);
+  expect(all()).toEqual(before);
 });
