@@ -50,6 +50,17 @@ export async function sloppyPdf() {
   );
 }
 
+/** Readers count five pages: "Twice", a missing one, "Twice" again, one written into the list itself, and "Last". */
+export async function tangledPagesPdf() {
+  const document = await textDocument([{ lines: ['Twice'] }, { lines: ['Inline'] }, { lines: ['Last'] }]);
+  const { context, catalog } = document;
+  const [twice, inline, last] = [document.getPage(0), document.getPage(1), document.getPage(2)];
+  const kids = [twice.ref, context.nextRef(), twice.ref, inline.node, last.ref];
+  catalog.Pages().set(PDFName.of('Kids'), context.obj(kids));
+  catalog.Pages().set(PDFName.of('Count'), context.obj(kids.length));
+  return savePdf(document);
+}
+
 /** Begins like a PDF, but no reader can open it. */
 export const unreadablePdf = () => asBytes('%PDF-1.7\nThe download broke off here.');
 

@@ -45,9 +45,13 @@ export class PdfRecords {
     return this.#database.rows('annotations', 'WHERE document_id = ? ORDER BY page_no', [id]);
   }
 
+  markedPages(id: string) {
+    const rows = this.#database.statement('SELECT page_no FROM annotations WHERE document_id = ?').all(id);
+    return rows.map(({ page_no }) => Number(page_no));
+  }
+
   needsEmbedding(id: string) {
-    const pages = this.#database.statement('SELECT page_no FROM annotations WHERE document_id = ?').all(id);
-    return pages.some(({ page_no }) => !this.#database.preference(embeddedKey(id, Number(page_no))));
+    return this.markedPages(id).some((page) => !this.#database.preference(embeddedKey(id, page)));
   }
 
   /** Records a save just before its file is put in place. Answers the function that takes it back. */

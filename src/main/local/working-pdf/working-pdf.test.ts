@@ -122,6 +122,33 @@ describe('saving', () => {
     expect(lookAt((await lecture.read()).bytes).annotations).toEqual([]);
   });
 
+  test('in a PDF with a missing and a repeated page, each mark lies on the page that it was made on', async () => {
+    const lecture = await lectureOf(made.tangledPagesPdf(), 5);
+    const textsOf = (pdf: Uint8Array) => [1, 3, 4, 5].map((page) => lookAt(pdf, page).text);
+    expect(textsOf(lecture.original)).toEqual(['Twice', 'Twice', 'Inline', 'Last']);
+    expect(textsOf((await lecture.read()).bytes)).toEqual(textsOf(lecture.original));
+    for (const page of [1, 2, 3, 4, 5]) await lecture.save(page, notes(`on ${page}`));
+    for (const page of [1, 2, 3, 4, 5])
+      expect(lookAt(lecture.file(), page).annotations).toEqual([stamp(1, `on ${page}`)]);
+    expect(textsOf(lecture.file())).toEqual(textsOf(lecture.original));
+  });
+
+  test('a PDF that was marked in another library keeps those marks in sight', async () => {
+    const elsewhere = await lectureOf();
+    await elsewhere.save(1, notes('last semester'));
+    const lecture = await lectureOf(elsewhere.file());
+    const { bytes, externalChanges } = await lecture.read();
+    expect([externalChanges, lookAt(bytes).annotations]).toMatchObject([
+      false,
+      [{ contents: 'last semester' }],
+    ]);
+    await lecture.save(1, notes('today'));
+    expect(lookAt(lecture.file()).annotations).toMatchObject([
+      { contents: 'last semester' },
+      stamp(1, 'today'),
+    ]);
+  });
+
   test('a turned picture with tiny numbers, in a rare kind of PNG, is drawn right', async () => {
     const lecture = await lectureOf();
     const turned = appearance(
@@ -139,6 +166,7 @@ describe('saving', () => {
     const lecture = await lectureOf(
       annotateElsewhere(await made.lecturePdf({ contents: true }), 'mivex:old'),
     );
+    lecture.store.database.mutate('annotations', { document_id: lecture.id, page_no: 1 });
     const links = [link, link, link];
     expect(lookAt((await lecture.read()).bytes).annotations).toEqual(links);
     await lecture.save(2, notes('stays'));
@@ -234,8 +262,28 @@ describe('failures', () => {
       expect(String(lecture.file())).toMatch(/% theirs$/);
       expect(lecture.beside('pending')).toHaveLength(1);
       expect(lecture.beside()).toHaveLength(3);
+      expect(lecture.beside('previous').map(sha256)).toEqual([sha256(lecture.original)]);
     },
   );
+
+  test('after a refused first save, another app that writes into the PDF changes no side file', async () => {
+    const lecture = await lectureOf(made.lecturePdf(), 2);
+    await expect(lecture.save(3, notes('x'))).rejects.toThrow('page_no');
+    appendFileSync(lecture.path, '% theirs');
+    expect(lecture.beside().map(sha256)).toEqual([sha256(lecture.original)]);
+  });
+
+  test('a failure after the file is replaced does not turn the next save into a conflict', async () => {
+    const lecture = await lectureOf();
+    const logged = vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+    vi.spyOn(lecture.store.database, 'deletePreference').mockImplementationOnce(() => {
+      throw new Error('The disk is full.');
+    });
+    await lecture.save(1, notes('one'));
+    await lecture.save(1, notes('two'));
+    expect(logged).toHaveBeenCalledOnce();
+    expect(lookAt(lecture.file()).annotations).toEqual([stamp(1, 'two')]);
+  });
 
   test.each([
     ['before', true],
@@ -247,14 +295,12 @@ describe('failures', () => {
     vi.spyOn(lecture.store.database, 'deletePreference').mockImplementation(() => {});
     await lecture.save(1, notes('new'));
     if (needsEmbedding) writeFileSync(lecture.path, oldFile);
-    writeFileSync(`${lecture.path}.${crypto.randomUUID()}.tmp`, 'half a version');
 
     await lecture.restart();
     await lecture.store.pdfs.recover();
     expect(lecture.store.database.preference(`pdf-writing:${lecture.id}`)).toBeUndefined();
     expect(await lecture.read()).toMatchObject({ externalChanges: false, needsEmbedding });
     expect(lecture.rows()).toMatchObject([notes('new').annotations]);
-    expect(lecture.beside()).toHaveLength(2);
   });
 });
 

@@ -1,7 +1,44 @@
 // The slow way for what is rare, through a full PDF library. It is loaded only when such a case comes.
-import type { PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import type { PDFDict, PDFDocument, PDFObject, PDFRef } from '@cantoo/pdf-lib';
+import { unusual } from './values.ts';
 
 const loadLibrary = () => import('@cantoo/pdf-lib');
+
+/** Far above any lecture; a few lists that name each other twice could otherwise make millions of pages. */
+const mostPageEntries = 10_000;
+
+/**
+ * Readers count every entry in the tree of pages. So that page numbers mean the same to them and to us, each
+ * entry gets an object of its own: a repeated page a copy, a missing one a blank page.
+ */
+async function mendPages({ context, catalog }: PDFDocument) {
+  const { PDFArray, PDFDict, PDFName, PDFRef } = await loadLibrary();
+  const [kidsKey, pagesKey] = [PDFName.of('Kids'), PDFName.of('Pages')];
+  const seen = new Set<PDFDict>();
+
+  function mend(entry: PDFObject | undefined, above: PDFDict[], parent?: PDFRef): PDFRef {
+    if (seen.size > mostPageEntries) unusual('endless list of pages');
+    const found = context.lookup(entry);
+    const isThere = found instanceof PDFDict && !above.includes(found);
+    let node = isThere ? found : context.obj({ MediaBox: [0, 0, 612, 792], Resources: {} });
+    if (seen.has(node)) node = node.clone(context);
+    seen.add(node);
+    const ref = entry instanceof PDFRef && node === found ? entry : context.register(node);
+    if (parent) node.set(PDFName.of('Parent'), parent);
+
+    const kids = node.lookup(kidsKey);
+    if (kids instanceof PDFArray) {
+      node.set(kidsKey, context.obj(kids.asArray().map((kid) => mend(kid, [...above, node], ref))));
+    } else {
+      if (!parent) unusual('no pages');
+      node.delete(kidsKey);
+      node.set(PDFName.of('Type'), PDFName.of('Page'));
+    }
+    return ref;
+  }
+
+  if (catalog) catalog.set(pagesKey, mend(catalog.get(pagesKey), []));
+}
 
 /** Writes a damaged or unusual PDF anew, so that it can be appended to. Encryption and signatures are lost. */
 export async function rewrite(bytes: Uint8Array) {
@@ -12,6 +49,7 @@ export async function rewrite(bytes: Uint8Array) {
     parseSpeed: Infinity,
   });
   const { context } = document;
+  await mendPages(document);
 
   // The library writes every object it holds, also those that nothing refers to any more.
   const reached = new Set<PDFRef>();
