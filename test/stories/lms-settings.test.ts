@@ -19,6 +19,10 @@ test('the student changes their courses, loses the connection and gets it back',
   await section.getByRole('checkbox', { name: 'Quantum Physics I' }).uncheck();
   await section.getByRole('button', { name: 'Save courses' }).click();
   await page.locator('#desktop-sidebar').getByText('Archived').waitFor();
+  await section
+    .getByRole('button', { name: 'Save courses', disabled: true })
+    .and(page.locator(':focus'))
+    .waitFor();
 
   await app.restart();
   await toolbar('synced').waitFor();

@@ -115,8 +115,8 @@ function Connection({ state, loadError }: { state: DreloSnapshot; loadError: str
           <div className={styles.buttons}>
             <Button
               variant="outline"
-              disabled={!pending}
-              onClick={() => run(() => commit({ action: 'select', ids: selection }))}
+              aria-disabled={!pending} // keeps the focus after saving
+              onClick={() => pending && run(() => commit({ action: 'select', ids: pending }))}
             >
               {saveCourses()}
             </Button>
