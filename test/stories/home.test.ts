@@ -31,7 +31,7 @@ test('from Home the student reaches a deadline, a course and their last lecture,
 
   await app.goto('/courses');
   await section('Continue studying').getByText('Quantum Physics I · 10 pages').waitFor();
-  await section('Continue studying').locator('img').waitFor();
+  await section('Continue studying').locator('canvas[data-drawn]').waitFor();
   await chooseTerm('2025 spring');
   await main.getByRole('link', { name: 'Choose courses' }).waitFor();
   await chooseTerm('All semesters');
