@@ -1,6 +1,6 @@
 import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
 import { type Pdf, savePdf } from './drawing.ts';
-import { textDocument, textPdf } from './lectures.ts';
+import { lecturePdf, textDocument, textPdf } from './lectures.ts';
 
 const asText = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
 const asBytes = (text: string): Pdf => Uint8Array.from(text, (letter) => letter.charCodeAt(0));
@@ -30,6 +30,12 @@ export const userPasswordPdf = () => protectedPdf('secret');
 export async function damagedTablePdf() {
   const whole = asText(await textPdf(...twoPages('Damaged table')));
   return asBytes(whole.replace(/startxref\n\d+/, 'startxref\n99').replace('\nxref\n', '\nxxxx\n'));
+}
+
+/** The download broke off in its last line; readers find their way without it. */
+export async function cutOffPdf() {
+  const whole = asText(await lecturePdf({ objectStreams: true }));
+  return asBytes(whole.replace(/\d+\s+%%EOF\s*$/, ''));
 }
 
 /** As a careless web server sends it. Page 1 says "Junk first". */

@@ -106,6 +106,7 @@ describe('saving', () => {
     ['RC4 with 40 bits', () => made.ownerPasswordPdf('RC4-40'), { isProtected: true }],
     ['sloppy lists', made.sloppyPdf, {}],
     ['a damaged table', made.damagedTablePdf, {}],
+    ['its end cut off', made.cutOffPdf, {}],
     ['junk before the header', made.junkBeforeHeaderPdf, {}],
   ])('marks are drawn in their place in a PDF with %s', async (_, make, expected) => {
     const lecture = await lectureOf(make());

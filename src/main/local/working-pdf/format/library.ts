@@ -37,10 +37,10 @@ async function mendPages({ context, catalog }: PDFDocument) {
     return ref;
   }
 
-  if (catalog) catalog.set(pagesKey, mend(catalog.get(pagesKey), []));
+  catalog.set(pagesKey, mend(catalog.get(pagesKey), []));
 }
 
-/** Writes a damaged or unusual PDF anew, so that it can be appended to. Encryption and signatures are lost. */
+/** Writes a PDF anew that is too unusual to be appended to even when repaired. Encryption and signatures are lost. */
 export async function rewrite(bytes: Uint8Array) {
   const { PDFArray, PDFDict, PDFDocument, PDFRef, PDFStream } = await loadLibrary();
   const document = await PDFDocument.load(bytes, {

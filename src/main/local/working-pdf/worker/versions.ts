@@ -7,6 +7,7 @@ import { flushDirectory } from '../../atomic.ts';
 import { PasswordNeededError } from '../format/encryption.ts';
 import { rewrite } from '../format/library.ts';
 import { PdfFile } from '../format/pdf-file.ts';
+import { repair } from '../format/repair.ts';
 import { Update } from '../format/update.ts';
 import { type Picture, pictureOf } from '../stamps/picture.ts';
 import { disownStamps, removeMivexAnnotations, type Stamp } from '../stamps/stamp.ts';
@@ -46,17 +47,20 @@ function remember(path: string, version: Version) {
   for (const oldest of [...recent.keys()].slice(0, -mostRecent)) recent.delete(oldest);
 }
 
-async function open(stored: Buffer) {
+type Opened = ReturnType<typeof openStampedPdf> & { bytes: Buffer };
+
+/** As it is, or else after as few of the `remedies` as it takes. */
+async function open(bytes: Buffer, remedies = [repair, rewrite]): Promise<Opened> {
   try {
-    return { ...openStampedPdf(stored), bytes: stored };
-  } catch (error) {
-    if (error instanceof PasswordNeededError) throw error;
-    const bytes = await rewrite(stored);
     return { ...openStampedPdf(bytes), bytes };
+  } catch (error) {
+    const [remedy, ...others] = remedies;
+    if (!remedy || error instanceof PasswordNeededError) throw error;
+    return open(await remedy(bytes), others);
   }
 }
 
-function versionOf(stored: Buffer, { bytes, baseFile, pdf }: Awaited<ReturnType<typeof open>>): Version {
+function versionOf(stored: Buffer, { bytes, baseFile, pdf }: Opened): Version {
   const baseHash = hashOf(baseFile.bytes);
   if (bytes !== stored)
     return { revision: hashOf(stored).digest('hex'), pdf, baseHash, rewritten: baseFile.bytes };
