@@ -62,7 +62,10 @@ export async function openChatGPT({ renderPdf }: Pick<Runtime, 'renderPdf'> = {}
         }),
       ),
     /** What each sign-in page so far was opened with. */
-    pages: () => browser.mock.calls.map(([url]) => Object.fromEntries(new URL(url).searchParams)),
+    pages: () =>
+      outside.requests
+        .filter(({ url }) => url.includes('/authorize?'))
+        .map(({ url }) => Object.fromEntries(new URL(url).searchParams)),
     /** The bodies of the requests to this path so far. */
     sentTo: (path: string) =>
       send.mock.calls.filter(([url]) => String(url).endsWith(path)).map(([, init]) => String(init?.body)),

@@ -108,7 +108,7 @@ export class ChatGPTAuth {
     this.#signIn = signIn;
     let clientId: string | undefined;
     try {
-      const callback = server.listen((redirectUri) => this.#open(attempt, redirectUri));
+      const callback = server.listen((redirectUri) => this.#open(attempt, server, redirectUri));
       const grant = validateCallback(await Promise.race([ended, callback]), attempt);
       clientId = grant.clientId;
       const registration = await Promise.race([ended, redeem(this.#identity, grant, attempt, signal)]);
@@ -129,11 +129,12 @@ export class ChatGPTAuth {
     }
   }
 
-  async #open(attempt: Attempt, redirectUri: string): Promise<void> {
+  async #open(attempt: Attempt, server: CallbackServer, redirectUri: string): Promise<void> {
+    const page = authorizationUrl(attempt, this.vault.state.hostId, redirectUri);
     try {
-      await this.#openBrowser(authorizationUrl(attempt, this.vault.state.hostId, redirectUri));
+      // A connected account's page carries its ID token, and every user of the machine can read a command line.
+      await this.#openBrowser(attempt.account?.credentials ? server.detourTo(page) : page);
     } catch {
-      // The opener's own error quotes the address, and with it the ID token.
       throw new AbandonedError('Could not open your browser.');
     }
   }

@@ -1,4 +1,4 @@
-import { timingSafeEqual } from 'node:crypto';
+import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
 
 const path = '/auth/callback';
@@ -8,6 +8,7 @@ export class CallbackServer {
   readonly #server = createServer((request, response) => this.#receive(request, response));
   readonly #state: Buffer;
   #host = '';
+  #detour: { path: string; target: string } | undefined;
   #accept: ((callback: URL) => void) | undefined;
   #browser: ServerResponse | undefined;
 
@@ -30,6 +31,12 @@ export class CallbackServer {
     });
   }
 
+  /** An address of this server that leads to `target` once, and tells nothing of it. */
+  detourTo(target: string): string {
+    this.#detour = { path: `/auth/start/${randomBytes(32).toString('base64url')}`, target };
+    return `http://${this.#host}${this.#detour.path}`;
+  }
+
   /** Tells the waiting browser tab, if there is one, how the sign-in ended. */
   close(status: number, text: string): void {
     this.#accept = undefined;
@@ -40,7 +47,13 @@ export class CallbackServer {
   }
 
   #receive({ method, url = '', headers }: IncomingMessage, response: ServerResponse): void {
-    if (method !== 'GET' || url.split('?')[0] !== path || headers.host !== this.#host) {
+    const isOurs = method === 'GET' && headers.host === this.#host;
+    if (isOurs && url === this.#detour?.path) {
+      answer(response.setHeader('Location', this.#detour.target), 303, '');
+      this.#detour = undefined;
+      return;
+    }
+    if (!isOurs || url.split('?')[0] !== path) {
       answer(response, 404, 'Not found');
       return;
     }

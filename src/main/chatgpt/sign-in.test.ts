@@ -105,6 +105,24 @@ test('reconnecting as somebody else is refused; a browser that fails gives no to
   expect(auth.vault.state).toEqual(before);
 });
 
+test('the ID token is not in the address that the browser is started with, which works once', async () => {
+  const { auth, outside, browser, signInAs } = await openChatGPT();
+  const id = await signInAs('garam');
+  const { idToken } = auth.vault.active().credentials;
+  const started = new Promise<string>((start) => browser.mockImplementationOnce(async (url) => start(url)));
+  const connected = auth.connect(id);
+  const address = await started;
+  expect(address).not.toContain(idToken);
+
+  const manual = { redirect: 'manual' } as const;
+  expect(await shown(address.slice(0, -1), manual)).toBe('404 Not found');
+  const page = (await fetch(address, manual)).headers.get('location') ?? '';
+  expect(page).toContain(`id_token_hint=${idToken}`);
+  expect(await shown(address, manual)).toBe('404 Not found');
+  await outside.signIn(page);
+  await connected;
+});
+
 describe('an account that is saved already', () => {
   test('is reconnected instead of added', async () => {
     const { auth, pages, signInAs } = await openChatGPT();
