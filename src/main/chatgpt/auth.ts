@@ -1,4 +1,3 @@
-import { setTimeout as pause } from 'node:timers/promises';
 import {
   type Attempt,
   authorizationUrl,
@@ -91,7 +90,7 @@ export class ChatGPTAuth {
   async close(): Promise<void> {
     this.cancel();
     const refreshed = Promise.allSettled(this.#refreshing.values());
-    await Promise.race([refreshed, pause(quitLimitMs, undefined, { ref: false })]);
+    await Promise.race([refreshed, new Promise((late) => setTimeout(late, quitLimitMs).unref())]);
     this.vault.saveRenewed();
   }
 

@@ -69,6 +69,8 @@ test.each<[string, Record<string, string | null>, Account['forged'], string]>([
   ['has run out', {}, { claims: { exp: 1 } }, '"exp"'],
   ['belongs to another attempt', {}, { claims: { nonce: 'another' } }, 'a different ChatGPT account'],
   ['has an empty identity', {}, { answer: { id_token: '' } }, 'did not provide a verified identity'],
+  ['has no refresh token', {}, { answer: { refresh_token: '' } }, 'could not complete this connection'],
+  ['has another kind of token', {}, { answer: { token_type: 'mac' } }, 'could not complete this connection'],
   ['withholds the plan', {}, { answer: { scope: 'openid email' } }, 'Allow Mivex to use your ChatGPT plan'],
   ['is without end', {}, { answer: { padding: 'x'.repeat(2 ** 20) } }, 'too large'],
 ])('a sign-in that %s saves nothing, and the next one works', async (_, query, forged, reason) => {

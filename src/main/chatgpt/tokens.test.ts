@@ -41,6 +41,33 @@ test('two calls refresh once, quitting waits for it, and what the answer leaves 
   expect(student.sentTo('oauth/token').filter((form) => form.includes('refresh_token'))).toHaveLength(1);
 });
 
+test('quitting gives up on a refresh after three seconds', async () => {
+  const student = await openChatGPT();
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
+  await student.signInAs('garam');
+  letPass(3550);
+  const refresh = holdRefresh(student);
+  student.auth.accessToken().catch(() => {});
+  await refresh.asked;
+  const onClosed = vi.fn();
+  student.auth.close().then(onClosed);
+  await vi.advanceTimersByTimeAsync(2000);
+  expect(onClosed).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(onClosed).toHaveBeenCalled();
+});
+
+test.each([
+  ['is no JSON', 'access_token=secret'],
+  ['has no lifetime', JSON.stringify({ ...renewed, access_token: 'secret', expires_in: 0 })],
+])('a refresh whose answer %s changes nothing, and is not quoted', async (_, body) => {
+  const { auth, outside, restart } = await nearExpiry();
+  const before = auth.vault.state;
+  outside.answerNext('oauth/token', () => new Response(body));
+  await expect(auth.accessToken()).rejects.toThrow(/^ChatGPT could not complete this connection\. [\w ]+\.$/);
+  expect(restart().vault.state).toEqual(before);
+});
+
 test('a disconnect during a refresh wins, and revokes the new token', async () => {
   const student = await nearExpiry();
   const refresh = holdRefresh(student);
