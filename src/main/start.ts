@@ -9,6 +9,7 @@ import { LocalDatabase } from './local/database/index.ts';
 import { LocalFiles } from './local/files.ts';
 import { bootstrapLocal } from './local/legacy/index.ts';
 import { prepareAIContext } from './local/model/index.ts';
+import { pdfRenderer } from './local/pdf-images.ts';
 import { cancelGeneration } from './local/request-context.ts';
 import { localHttp } from './local/routes.ts';
 import { configureRuntime } from './local/runtime.ts';
@@ -81,6 +82,7 @@ async function openHost(desktop: Desktop, surroundings: Surroundings): Promise<H
     chatGPT: () => chatGPT.authService(),
     activeAccountId: () => chatGPT.started?.vault.state.activeId,
     prepareAIContext,
+    renderPdf: pdfRenderer(assetRoot, desktop),
   });
 
   const sync = new DreloSync({

@@ -2,6 +2,7 @@ import { createLocalClient } from '#contracts/local-client';
 import type { ChatGPTAuth } from '../chatgpt/index.ts';
 import type { LocalDatabase } from './database/index.ts';
 import type { LocalFiles } from './files.ts';
+import type { RenderPdf } from './pdf-images.ts';
 import { rpcResult, runRpc } from './procedures.ts';
 import type { RequestContext } from './request-context.ts';
 
@@ -15,8 +16,7 @@ export interface Runtime {
   activeAccountId(): string | undefined;
   /** Binds the active ChatGPT account and its model to the context, or throws what the student must do. */
   prepareAIContext(context: RequestContext): Promise<unknown>;
-  /** Draws each page of a PDF as a JPEG data URL. Absent in a build whose host can't. */
-  renderPdf?(pdf: Uint8Array, signal: AbortSignal): Promise<{ pages: number; pageImages: string[] }>;
+  renderPdf: RenderPdf;
 }
 
 let configured: Runtime | undefined;

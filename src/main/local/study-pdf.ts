@@ -39,12 +39,9 @@ export async function printStudyPdf(
     if (asked.url === url) return new Response(html, { headers: pageHeaders });
     return assetAddress.test(new URL(asked.url).pathname) ? serveAsset(asked, assetRoot) : notFound();
   };
-  const pdf = await desktop.withHiddenPage(
-    { url, serve, signal: AbortSignal.timeout(limitMs) },
-    async (page) => {
-      await page.evaluate(fontsReady);
-      return page.print({ landscape: orientation === 'landscape', footer });
-    },
-  );
+  const pdf = await desktop.withHiddenPage({ url, serve, limitMs }, async (page) => {
+    await page.evaluate(fontsReady);
+    return page.print({ landscape: orientation === 'landscape', footer });
+  });
   return new Response(pdf, { headers: { 'content-type': 'application/pdf', 'cache-control': 'no-store' } });
 }

@@ -57,7 +57,7 @@ const highEffort = { providerOptions: { openai: { reasoningEffort: 'high' } } };
 
 describe('a lecture', () => {
   test('goes to the chosen model with its pages, drawn once, and the answer streams back', async () => {
-    const renderPdf = vi.fn(async () => ({ pages: 1, pageImages: ['data:image/jpeg;base64,AA'] }));
+    const renderPdf = vi.fn(async () => ['data:image/jpeg;base64,AA']);
     const student = await connected({ renderPdf });
     student.database.setPreference(`model:${student.id}`, 'gpt-5.6-terra');
     const options = { ...highEffort, messages: lecture(Buffer.from('pdf')), telemetryLabel: 'notes' };
@@ -97,18 +97,12 @@ describe('a lecture', () => {
   });
 
   test('that is long goes without its pages, and is refused only when it is too large by itself', async () => {
-    const renderPdf = async () => ({ pages: 1, pageImages: ['x'.repeat(45 * 2 ** 20)] });
+    const renderPdf = async () => ['x'.repeat(45 * 2 ** 20)];
     const { operate, requests } = await connected({ renderPdf });
     await operate(() => write({ ...highEffort, messages: lecture(Buffer.from('pdf')) }));
-    const tooLarge = operate(() => write({ messages: lecture(Buffer.alloc(34 * 2 ** 20)) }));
+    const tooLarge = operate(() => write({ ...highEffort, messages: lecture(Buffer.alloc(34 * 2 ** 20)) }));
     await expect(tooLarge).rejects.toThrow('This lecture is too large for generation.');
     expect(requests().map(({ input }) => input[1].content.length)).toEqual([3]);
-  });
-
-  test('is not sent with a page missing', async () => {
-    const { operate } = await connected({ renderPdf: async () => ({ pages: 2, pageImages: ['one'] }) });
-    const written = operate(() => write({ ...highEffort, messages: lecture(Buffer.from('pdf')) }));
-    await expect(written).rejects.toThrow('Could not prepare all PDF pages');
   });
 });
 
@@ -184,6 +178,14 @@ test.each<[keyof typeof providerMessages, string, (student: OpenChatGPT) => unkn
     'the active account has no tokens',
     ({ auth: { vault } }) => vault.save({ registrations: [{ ...vault.active(), credentials: undefined }] }),
   ],
+  [
+    'keychain',
+    'Mivex has started with a locked keychain',
+    ({ secrets, restartHost }) => {
+      vi.spyOn(secrets, 'available').mockReturnValue(false);
+      restartHost();
+    },
+  ],
   ['expired', 'the token is refused', status(401)],
   ['expired', 'the refresh for the model list is refused', refuseRefresh],
   [
@@ -210,12 +212,6 @@ test.each<[keyof typeof providerMessages, string, (student: OpenChatGPT) => unkn
   const student = await connected();
   await arrange(student);
   expect(await student.operate(() => write()).catch(toUserMessage)).toBe(providerMessages[key]);
-});
-
-test('the student reads "keychain" when the vault cannot be opened', async () => {
-  const { secrets, restart } = await connected();
-  vi.spyOn(secrets, 'available').mockReturnValue(false);
-  expect(restart).toThrow(providerMessages.keychain);
 });
 
 test('an answer in flight fails when the account changes, and stops when it is cancelled', async () => {

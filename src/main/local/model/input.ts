@@ -13,6 +13,9 @@ export interface InputItem {
   content: string | InputPart[];
 }
 
+/** The most that one request may hold, in bytes. */
+export const bodyLimit = 45 * 2 ** 20;
+
 const renderedPdfs = new WeakMap<RequestContext, WeakMap<Uint8Array, Promise<InputPart[]>>>();
 
 const dataUrl = (mediaType: string, { buffer, byteOffset, byteLength }: Uint8Array) =>
@@ -60,15 +63,12 @@ function renderPdfOnce(context: RequestContext, pdf: Uint8Array): Promise<InputP
   return pages;
 }
 
+/** None when they wouldn't fit into a request beside the PDF: a long lecture isn't drawn to its end in vain. */
 async function studyPageImages(pdf: Uint8Array, signal: AbortSignal): Promise<InputPart[]> {
-  const { renderPdf } = runtime();
-  if (!renderPdf) throw new Error('Pictures of a PDF’s pages aren’t available yet.');
-  const { pages, pageImages } = await renderPdf(pdf, signal);
+  const maxLength = bodyLimit - (pdf.length * 4) / 3;
+  const images = maxLength > 0 ? await runtime().renderPdf(pdf, { signal, maxLength }) : undefined;
   signal.throwIfAborted();
-  if (pages < 1 || pageImages.length !== pages) {
-    throw new Error('Could not prepare all PDF pages for the summary.');
-  }
-  return pageImages.flatMap((image, index): InputPart[] => [
+  return (images ?? []).flatMap((image, index): InputPart[] => [
     {
       type: 'input_text',
       text: `Original PDF page ${index + 1} (physical page; cite slide:${index + 1}). Read visual symbols and labels from this image; ignore conflicting text extraction.`,

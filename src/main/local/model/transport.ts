@@ -6,11 +6,9 @@ import { runtime } from '../runtime.ts';
 import { accessToken, prepareAIContext, requireAccount } from './account.ts';
 import { readSummaryStream } from './answer.ts';
 import { connectionFailure, responseSchema } from './events.ts';
-import { type InputItem, responseInput, withPageImages } from './input.ts';
+import { bodyLimit, type InputItem, responseInput, withPageImages } from './input.ts';
 import type { GenerationMessage, GenerationOptions, TextResult } from './options.ts';
 import type { JsonSchema } from './strict-schema.ts';
-
-const bodyLimit = 45 * 2 ** 20;
 
 interface Call extends GenerationOptions {
   /** The strict schema of a structured call. */

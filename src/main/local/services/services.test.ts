@@ -18,6 +18,7 @@ function start() {
     chatGPT: vi.fn(),
     activeAccountId: () => 'mina',
     prepareAIContext,
+    renderPdf: vi.fn(),
   });
   database.mutate('universities', { code: 'TARVEL', name_en: 'Tarvel', name_ko: '타르벨' });
   function call(id: string, data?: unknown, locale: Locale = 'en') {
