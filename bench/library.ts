@@ -20,10 +20,12 @@ async function fillLibrary(userData: string): Promise<void> {
 async function reachLibrary() {
   const shown = async (selector: string) => {
     while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);
-    return document.querySelector<HTMLElement>(selector);
   };
   const drawnAt = () => new Promise<number>((drawn) => setTimeout(() => drawn(Date.now())));
-  (await shown('aside a[href^="/library"]'))?.click();
+  await shown('aside a');
+  [...document.querySelectorAll<HTMLElement>('aside a')]
+    .find((link) => link.textContent === 'Library')
+    ?.click();
   await shown('[data-library-document-card]:nth-child(500)');
   const cards = await drawnAt();
   await shown('[data-library-document-card] [data-drawn]');
@@ -31,16 +33,18 @@ async function reachLibrary() {
 }
 
 async function timeOfReturn(): Promise<number> {
-  const visit = async (path: string, selector: string) => {
+  const visit = async (name: string, selector: string) => {
     const start = performance.now();
-    document.querySelector<HTMLElement>(`aside a[href^="${path}"]`)?.click();
+    [...document.querySelectorAll<HTMLElement>('aside a')]
+      .find((link) => link.textContent.startsWith(name))
+      ?.click();
     do await new Promise(requestAnimationFrame);
     while (!document.querySelector(selector));
     await new Promise((drawn) => setTimeout(drawn));
     return performance.now() - start;
   };
-  await visit('/settings', '.desktop-settings');
-  return visit('/library', '[data-library-document-card]');
+  await visit('Settings', '.desktop-settings');
+  return visit('Library', '[data-library-document-card]');
 }
 
 async function lookAtEveryThumbnail(): Promise<void> {
