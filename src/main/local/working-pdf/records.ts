@@ -118,8 +118,12 @@ export class PdfRecords {
   }
 
   /** Another app's version is the document now, and its marks can no longer be edited here. */
-  adopt(id: string, revision: string) {
+  adopt(id: string, revision: string, pageCount: number) {
     this.#database.durably(() => {
+      // Marks beyond the recorded count are refused, so a page that was inserted there must be counted.
+      this.#database
+        .statement('UPDATE documents SET page_count = max(page_count, min(?, 100)) WHERE id = ?')
+        .run(pageCount, id);
       this.#database.statement('DELETE FROM annotations WHERE document_id = ?').run(id);
       this.#database.setPreference(revisionKey(id), revision);
     });

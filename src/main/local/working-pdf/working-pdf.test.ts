@@ -334,6 +334,17 @@ describe('other apps', () => {
     expect(await lecture.read()).toMatchObject({ externalChanges: false });
   });
 
+  test('one adds a page: marks on it can be saved', async () => {
+    const lecture = await lectureOf();
+    await lecture.save(1, notes('mine'));
+    const theirs = await PDFDocument.load(lecture.file());
+    theirs.addPage();
+    writeFileSync(lecture.path, await theirs.save());
+    await lecture.read();
+    await lecture.save(4, notes('more room'));
+    expect(lookAt(lecture.file(), 4).annotations).toEqual([stamp(1, 'more room')]);
+  });
+
   test('an adoption that is disturbed or fails leaves their file and our marks alone', async () => {
     const lecture = await lectureOf();
     await lecture.save(1, notes('mine'));

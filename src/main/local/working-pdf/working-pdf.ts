@@ -104,7 +104,7 @@ export class WorkingPdf {
   }
 
   /** The rows go last: if the host is killed before that, the next read adopts the file once more. */
-  async #adopt(id: string, path: string, adopted: NextVersion) {
+  async #adopt(id: string, path: string, adopted: NextVersion & { pageCount: number }) {
     writeAtomically(`${path}.recovery-${randomUUID()}.json`, JSON.stringify(this.#records.annotations(id)));
     if (identityOf(path) !== adopted.replaces) throw new Error(stillChanging);
     const asFound = `${path}.external-${randomUUID()}.pdf`;
@@ -112,7 +112,7 @@ export class WorkingPdf {
     renameSync(adopted.temporary, path);
     try {
       flushDirectory(dirname(path));
-      this.#records.adopt(id, adopted.revision);
+      this.#records.adopt(id, adopted.revision, adopted.pageCount);
     } catch (error) {
       renameSync(temporaryCopyOf(asFound), path);
       throw error;

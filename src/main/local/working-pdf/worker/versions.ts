@@ -119,7 +119,7 @@ async function read({ path, expected, isNew }: FileToRead) {
   const bytes = await displayCopy(baseFile, pdf);
   const revision = hashOf(disowned).digest('hex');
   const adopted = readyToReplace(path, identity, writeTemporary(path, 0, disowned), revision);
-  return { revision, bytes, adopted };
+  return { revision, bytes, adopted: { ...adopted, pageCount: pdf.pages.length } };
 }
 
 async function storedVersion(path: string, revision: string): Promise<Version | undefined> {
