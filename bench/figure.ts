@@ -1,4 +1,4 @@
-interface Figure {
+export interface Figure {
   /** What the figure stands for, in the student's words. */
   name: string;
   value: number;
