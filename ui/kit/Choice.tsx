@@ -29,6 +29,34 @@ export function Choice({ mark, chosen, verdict, className, children, ...props }:
   );
 }
 
+/** Short choices as `Button`s; the chosen ones are `aria-pressed`. */
+export function Chips({ children }: { children: ReactNode }) {
+  return <div className={styles.chips}>{children}</div>;
+}
+
+interface FeedbackProps {
+  verdict?: 'correct' | 'incorrect';
+  title: string;
+  detail?: string;
+  children: ReactNode;
+}
+
+/** What came of an answer. */
+export function Feedback({ verdict, title, detail, children }: FeedbackProps) {
+  return (
+    <div role="status" className={styles.feedback} data-verdict={verdict}>
+      <b>{title}</b>
+      {detail && <small>{detail}</small>}
+      <div>{children}</div>
+    </div>
+  );
+}
+
+/** Back and forth through cards or questions, always in the bottom row. */
+export function Pager({ children }: { children: ReactNode }) {
+  return <footer className={styles.pager}>{children}</footer>;
+}
+
 interface StepsProps {
   label: string;
   steps: readonly ('open' | 'done' | 'correct' | 'incorrect')[];

@@ -1,7 +1,7 @@
 import { FolderPlus, PanelLeft, Trash2, Upload } from 'lucide-react';
 import { useState } from 'react';
 import { Button, IconButton } from '../Button.tsx';
-import { Choice, Meter, Steps } from '../Choice.tsx';
+import { Chips, Choice, Feedback, Meter, Pager, Steps } from '../Choice.tsx';
 import { Checkbox, Field, LabelledField, Range, SearchField, Select, Switch, TextArea } from '../Field.tsx';
 import { SegmentedControl, Tabs } from '../Tabs.tsx';
 import { Line, Specimen } from './Specimen.tsx';
@@ -109,7 +109,30 @@ export function Controls() {
             Open
           </Choice>
         </div>
+        <Feedback verdict="correct" title="Correct" detail="Scaling · medium">
+          A short pulse has a wide spectrum.
+        </Feedback>
+        <Feedback verdict="incorrect" title="Incorrect">
+          The first zero moves outwards.
+        </Feedback>
+        <Chips>
+          <Button variant="outline" size="sm" aria-pressed>
+            True or false
+          </Button>
+          <Button variant="outline" size="sm" aria-pressed={false}>
+            Fill in the blank
+          </Button>
+        </Chips>
         <Meter label="Mastery" percent={60} />
+        <Pager>
+          <Button variant="ghost" size="sm" disabled>
+            Previous
+          </Button>
+          1 / 20
+          <Button variant="ghost" size="sm">
+            Next
+          </Button>
+        </Pager>
       </Specimen>
     </>
   );

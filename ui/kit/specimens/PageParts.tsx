@@ -18,7 +18,16 @@ import { Paper } from '../Paper.tsx';
 import { Line, Specimen } from './Specimen.tsx';
 import styles from './specimens.module.css';
 
-const typeSizes = ['hero', 'title', 'section', 'subtitle', 'reading', 'body', 'small', 'caption'];
+const weights = {
+  hero: 650,
+  title: 650,
+  section: 600,
+  subtitle: 600,
+  reading: 400,
+  body: 400,
+  small: 400,
+  caption: 400,
+};
 const surfaces = ['desk', 'canvas', 'background', 'muted', 'raised', 'accent-soft'];
 
 const terms = ['2026 fall', '2026 spring'].map((label) => ({ id: label, label }));
@@ -75,8 +84,8 @@ export function PageParts() {
         </div>
       </Specimen>
       <Specimen name="Type">
-        {typeSizes.map((size) => (
-          <span key={size} style={{ font: `var(--text-${size}) var(--font)` }}>
+        {Object.entries(weights).map(([size, weight]) => (
+          <span key={size} style={{ font: `${weight} var(--text-${size}) var(--font)` }}>
             {size} 신호 및 시스템
           </span>
         ))}

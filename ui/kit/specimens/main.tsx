@@ -5,6 +5,7 @@ import { createRoot } from 'react-dom/client';
 import { Switch } from '../Field.tsx';
 import { AppToaster } from '../toast.tsx';
 import { Controls } from './Controls.tsx';
+import { Conversation } from './Conversation.tsx';
 import { Floating } from './Floating.tsx';
 import { PageParts } from './PageParts.tsx';
 import { States } from './States.tsx';
@@ -24,6 +25,7 @@ function Kit() {
       <Floating />
       <States />
       <PageParts />
+      <Conversation />
       <AppToaster />
     </main>
   );

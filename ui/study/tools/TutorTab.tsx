@@ -1,8 +1,8 @@
-import { SquareDashedMousePointer, X } from 'lucide-react';
+import { SquareDashedMousePointer } from 'lucide-react';
 import { useEffect, useState } from 'react';
 import { text } from '#messages/text';
-import { Button, IconButton } from '../../kit/Button.tsx';
-import { Paper } from '../../kit/Paper.tsx';
+import { Button } from '../../kit/Button.tsx';
+import { Attachment, Composer } from '../../kit/Conversation.tsx';
 import type { ScreenshotCapture } from '../../pdf/images/index.ts';
 import type { TutorTabProps } from './inputs.ts';
 import styles from './TutorTab.module.css';
@@ -23,34 +23,34 @@ export function TutorTab(props: TutorTabProps) {
     onScreenshotConsumed();
   }, [capturedScreenshot, onScreenshotConsumed]);
 
+  const actions = (
+    <>
+      <Button
+        variant="ghost"
+        aria-pressed={screenshotCaptureActive}
+        disabled={!props.canCaptureScreenshot}
+        onClick={props.onToggleScreenshotCapture}
+      >
+        <SquareDashedMousePointer />
+        {selectArea()}
+      </Button>
+      <span role="status">{screenshotCaptureActive && dragHint()}</span>
+    </>
+  );
+
   return (
     <>
       <Unavailable tab="tutor" />
-      <div className={styles.composer}>
+      <Composer className={styles.composer} actions={actions}>
         {attachment && (
-          <div className={styles.attachment}>
-            <Paper className={styles.picture}>
-              <img src={attachment.dataUrl} alt={selection({ page: attachment.page })} />
-            </Paper>
-            <span aria-hidden>{selection({ page: attachment.page })}</span>
-            <IconButton size="icon-xs" label={removeSelection()} onClick={() => setAttachment(null)}>
-              <X />
-            </IconButton>
-          </div>
+          <Attachment
+            picture={attachment.dataUrl}
+            name={selection({ page: attachment.page })}
+            removeLabel={removeSelection()}
+            onRemove={() => setAttachment(null)}
+          />
         )}
-        <footer>
-          <Button
-            variant="ghost"
-            aria-pressed={screenshotCaptureActive}
-            disabled={!props.canCaptureScreenshot}
-            onClick={props.onToggleScreenshotCapture}
-          >
-            <SquareDashedMousePointer />
-            {selectArea()}
-          </Button>
-          <span role="status">{screenshotCaptureActive && dragHint()}</span>
-        </footer>
-      </div>
+      </Composer>
     </>
   );
 }
