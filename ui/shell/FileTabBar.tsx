@@ -27,10 +27,11 @@ export function FileTabBar({ tabs, value, disabled, onSelect, onClose, onOpen }:
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: another tab, or one more, moves the active one
   useEffect(() => {
-    const observer = new ResizeObserver(() =>
-      activeTabIn(list.current)?.parentElement?.scrollIntoView({ block: 'nearest', inline: 'nearest' }),
-    );
-    if (list.current) observer.observe(list.current);
+    const tab = activeTabIn(list.current)?.parentElement;
+    if (!tab || !list.current) return;
+    const observer = new ResizeObserver(() => tab.scrollIntoView({ block: 'nearest', inline: 'nearest' }));
+    observer.observe(list.current);
+    observer.observe(tab); // it grows when its title arrives
     return () => observer.disconnect();
   }, [value, tabs.length]);
 
