@@ -83,7 +83,7 @@ test('an odd address ends at a screen with a way on', async () => {
     await app.goto(address);
     await expect.poll(() => currentEntries(app)).toEqual([entry]);
   }
-  await app.goto('/study/deleted-long-ago');
+  await app.goto(`/study/${crypto.randomUUID()}`);
   await app.page.getByText('It is no longer in your library.').waitFor();
   await app.goto('/nowhere');
   await app.page.getByRole('link', { name: 'Go to Home' }).click();
