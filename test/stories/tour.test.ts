@@ -53,10 +53,10 @@ test('a new student is led through library and workspace, and all that the tour 
 
   await at(8);
   await press('New folder');
-  await page.locator('input:focus').fill('읽을거리');
-  await page.keyboard.press('Enter');
+  await page.getByLabel('Folder name').click();
+  await page.getByLabel('Folder name').fill('읽을거리');
+  await card.getByRole('button', { name: 'Next' }).click({ delay: 100 });
   await page.getByRole('main').getByText('읽을거리').waitFor();
-  await leave(8);
 
   await at(9);
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('Upload')]);
@@ -81,6 +81,11 @@ test('a new student is led through library and workspace, and all that the tour 
   await page.getByRole('button', { name: 'Text', pressed: true }).waitFor();
   await press('Pen');
   await page.locator('[data-pdf-dock]').getByRole('slider').click();
+  const drawing = page.getByLabel('Drawing layer');
+  await drawing.dragTo(drawing, { sourcePosition: { x: 60, y: 60 }, targetPosition: { x: 200, y: 90 } });
+  await drawing.locator('path').waitFor();
+  await press('Undo');
+  await drawing.locator('path').waitFor({ state: 'detached' });
   await leave(13);
 
   await at(14);

@@ -4,14 +4,26 @@ import { type ActiveTutorialStep, NEXT_STEP } from '#shared/tutorial';
 import { announce } from '../data/events.ts';
 import { destinations, usePlace } from '../shell/index.ts';
 import { useTutorial } from './context.ts';
-import { placeCard, spotlightHole } from './placement.ts';
+import { type Edges, placeCard, spotlightHole } from './placement.ts';
 import { ALL_STOPS, isLastPhase, resolveTutorialStop, type Stop } from './stops.ts';
 import { TutorialCoachmark } from './TutorialCoachmark.tsx';
 import { useTarget } from './target.ts';
 import styles from './tutorial.module.css';
 
+function Dimming({ around: { top, right, bottom, left } }: { around: Edges }) {
+  const height = Math.max(0, bottom - top);
+  return (
+    <>
+      <div className={styles.dim} style={{ top: 0, height: top }} />
+      <div className={styles.dim} style={{ top: bottom }} />
+      <div className={styles.dim} style={{ top, height, width: left }} />
+      <div className={styles.dim} style={{ top, height, left: right }} />
+    </>
+  );
+}
+
 function Spotlight({ stop, onAction }: { stop: Stop; onAction(): void }) {
-  const sighting = useTarget(stop.selector);
+  const sighting = useTarget(stop);
   const [cardHeight, setCardHeight] = useState(220);
   // Once only: a card that comes back after a dialog leaves the focus where the dialog returned it.
   const wantsFocus = useRef(!!stop.action);
@@ -27,19 +39,17 @@ function Spotlight({ stop, onAction }: { stop: Stop; onAction(): void }) {
   }, []);
 
   if (!sighting) return null;
-  const { target, view } = sighting;
-  const { top, right, bottom, left } = spotlightHole(stop, target, view);
-  const height = Math.max(0, bottom - top);
+  const { target, workArea, view } = sighting;
+  const hole = spotlightHole(stop, target, view);
+  const { top, right, bottom, left } = hole;
   return (
     <>
-      <div className={styles.dim} style={{ top: 0, height: top }} />
-      <div className={styles.dim} style={{ top: bottom }} />
-      <div className={styles.dim} style={{ top, height, width: left }} />
-      <div className={styles.dim} style={{ top, height, left: right }} />
+      <Dimming around={workArea ?? hole} />
       <div
         className={styles.ring}
         data-flush={stop.flushSpotlight}
-        style={{ top, left, height, width: right - left }}
+        data-in-work-area={!!workArea}
+        style={{ top, left, height: Math.max(0, bottom - top), width: right - left }}
       />
       <TutorialCoachmark
         ref={attachCard}

@@ -9,7 +9,7 @@ const CARD_WIDTH = 340;
 const PADDING: Edges = { top: 8, right: 8, bottom: 8, left: 8 };
 const PANE_HEADER = 60;
 
-/** The part of the window that stays bright and usable. */
+/** The ringed part of the window, which stays bright and usable. */
 export function spotlightHole(stop: Look, target: Edges, view: Size): Edges {
   const padding = stop.spotlightPadding ?? PADDING;
   const inset = stop.flushSpotlight ? 0 : 4;

@@ -6,6 +6,8 @@ import type { Edges } from './placement.ts';
 export interface Stop {
   screen: Place['screen'];
   selector: string;
+  /** What the target works on: it stays bright and usable too. */
+  workArea?: string;
   title(): string;
   body(): string;
   /** The label of the card's button. A stop without one waits until the student has done what it asks. */
@@ -91,7 +93,8 @@ const STEP_STOPS: Record<ActiveTutorialStep, Stop[]> = {
     },
     {
       ...inLibrary,
-      selector: marked('new-folder'),
+      // The light moves on to the new folder while it asks for its name.
+      selector: `${inLibrary.selector} form, ${inLibrary.selector}:not(:has(form)) ${marked('new-folder')}`,
       title: m.tutorial_folders_title,
       body: m.tutorial_folders_body,
       action,
@@ -121,6 +124,7 @@ const STEP_STOPS: Record<ActiveTutorialStep, Stop[]> = {
     {
       ...inStudy,
       selector: marked('pdf-dock'),
+      workArea: marked('study-document-pane'),
       title: m.tutorial_dock_title,
       body: m.tutorial_dock_body,
       reveals: 'tutorial:show-study-pane',

@@ -1,11 +1,13 @@
 import { useLayoutEffect, useState } from 'react';
 import { isDialogOpen } from '../kit/keyboard.ts';
 import type { Edges, Size } from './placement.ts';
+import type { Stop } from './stops.ts';
 
 const MOVING_EVENTS = ['resize', 'scroll', 'transitionend', 'animationend'];
 
 interface Sighting {
   target: Edges;
+  workArea?: Edges;
   view: Size;
 }
 
@@ -14,13 +16,22 @@ function isShown(element: Element): boolean {
   return width > 0 && height > 0 && getComputedStyle(element).visibility !== 'hidden';
 }
 
-function sight(element: Element): Sighting {
+function edgesOf(element: Element): Edges {
   const { top, right, bottom, left } = element.getBoundingClientRect();
-  return { target: { top, right, bottom, left }, view: { width: innerWidth, height: innerHeight } };
+  return { top, right, bottom, left };
+}
+
+function sight(element: Element, workArea: string | undefined): Sighting {
+  const around = workArea && element.closest(workArea);
+  return {
+    target: edgesOf(element),
+    workArea: around ? edgesOf(around) : undefined,
+    view: { width: innerWidth, height: innerHeight },
+  };
 }
 
 /** Follows the first visible element that matches. There is none while a dialog has the student's attention. */
-export function useTarget(selector: string): Sighting | undefined {
+export function useTarget({ selector, workArea }: Stop): Sighting | undefined {
   const [sighting, setSighting] = useState<Sighting>();
 
   useLayoutEffect(() => {
@@ -32,7 +43,7 @@ export function useTarget(selector: string): Sighting | undefined {
         if (found) sizes.observe(found);
         followed = found;
       }
-      const seen = found && sight(found);
+      const seen = found && sight(found, workArea);
       setSighting((known) => (JSON.stringify(known) === JSON.stringify(seen) ? known : seen));
     }
 
@@ -50,7 +61,7 @@ export function useTarget(selector: string): Sighting | undefined {
       changes.disconnect();
       for (const type of MOVING_EVENTS) removeEventListener(type, look, true);
     };
-  }, [selector]);
+  }, [selector, workArea]);
 
   return sighting;
 }
