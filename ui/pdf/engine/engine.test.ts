@@ -90,6 +90,15 @@ test.each([
   expect(await countPdfPages(bytes)).toBe(2);
 });
 
+test('a page whose crop box lies beside it is drawn whole, where its text is said to be', async () => {
+  const broken = await pdfs.textDocument([{ lines: ['Beside'] }]);
+  broken.getPage(0).setCropBox(500, 500, 100, 100);
+  const doc = await open(broken.save());
+  const { characters } = await loadPageText(doc, 1);
+  const ink = inkOf(await loadPageBitmap(doc, 1, 2));
+  expect(Math.abs(ink.top / 2 - (characters[0]?.box?.top ?? 0))).toBeLessThan(2);
+});
+
 test('a huge page is drawn smaller, in its proportions', async () => {
   const doc = await open(pdfs.textPdf({ size: [14_000, 1400] }, { size: [5000, 5000] }));
   expect(await loadPageBitmap(doc, 1, 2)).toMatchObject({ width: 4096, height: 409 });

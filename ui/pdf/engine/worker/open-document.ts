@@ -62,7 +62,15 @@ export class OpenDocument {
   }
 
   withPage<Result>(page: number, use: (pageHandle: number) => Result): Result {
-    return withPage(this.pdfium, this.handle, page, use);
+    const { api } = this.pdfium;
+    return withPage(this.pdfium, this.handle, page, (handle) => {
+      // Cropped to nothing, it would be drawn mirrored. It shows whole, as `viewport` says.
+      if (!(api.FPDF_GetPageWidthF(handle) * api.FPDF_GetPageHeightF(handle) > 0)) {
+        const [left, right, bottom, top] = this.#box(page, MEDIA_BOX) ?? LETTER;
+        api.FPDFPage_SetCropBox(handle, left, bottom, right, top);
+      }
+      return use(handle);
+    });
   }
 
   #box(page: number, kind: number): PdfBox | undefined {
