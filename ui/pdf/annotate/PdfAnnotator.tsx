@@ -45,10 +45,11 @@ function OpenAnnotator({ open, ...props }: PdfAnnotatorProps & { open: OpenDocum
   const { pageCount } = doc;
   const memoryId = persistPreferences ? documentId : undefined;
   const root = useRef<HTMLDivElement>(null);
+  const pages = useRef<HTMLDivElement>(null);
   const listJump = useRef<PdfJump>(null);
   const [page, setPage] = useState(() => (memoryId ? lastPagePreference.read(memoryId, pageCount) : 1));
   const zooming = usePdfZoom(memoryId);
-  const find = usePdfFind(doc, listJump);
+  const find = usePdfFind(doc, listJump, pages);
 
   useEffect(() => {
     if (memoryId) lastPagePreference.write(memoryId, page, pageCount);
@@ -92,6 +93,7 @@ function OpenAnnotator({ open, ...props }: PdfAnnotatorProps & { open: OpenDocum
           zoom: zooming.zoom,
           resumePage: page,
           jumpRef: listJump,
+          areaRef: pages,
           onWheelZoom: zooming.onWheelZoom,
           onCurrentPageChange: setPage,
           onStudyPageChange: props.onVisiblePageChange,

@@ -1,16 +1,16 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { isShortcut } from '../../data/shortcuts.ts';
-import { isComposing, isDialogOrMenuOpen, isEditable } from '../../kit/keyboard.ts';
+import { isComposing, isDialogOrMenuOpen, isEditable, letterOf } from '../../kit/keyboard.ts';
 import type { AnnotationEditor } from './editor.ts';
 import { PDF_TOOLS } from './tools/index.ts';
 
 const takesKeys = (target: EventTarget | null) =>
   isEditable(target) && !(target instanceof HTMLInputElement && target.type === 'range');
 
-function historyAction({ metaKey, ctrlKey, altKey, shiftKey, key, code }: KeyboardEvent) {
+function historyAction(event: KeyboardEvent) {
+  const { metaKey, ctrlKey, altKey, shiftKey } = event;
   if (!(metaKey || ctrlKey) || altKey) return undefined;
-  // A Korean layout reports ㅋ for Z: there the key's place counts.
-  const letter = (/^[a-z]$/i.test(key) ? key : code.replace('Key', '')).toLowerCase();
+  const letter = letterOf(event);
   if (letter === 'z') return shiftKey ? 'redo' : 'undo';
   return letter === 'y' ? 'redo' : undefined;
 }

@@ -23,6 +23,7 @@ function showing(result: FindResult, index: number): Found {
 export function usePdfFind(
   doc: PdfDocument | null,
   jumpRef: RefObject<PdfJump | null>,
+  pagesRef?: RefObject<HTMLElement | null>,
 ): { activeMatch: PdfFindMatch | null; bar: ReactNode } {
   const [open, setOpen] = useState(false);
   const [query, setQuery] = useState('');
@@ -57,7 +58,10 @@ export function usePdfFind(
 
   function close() {
     setOpen(false);
-    if (cameFrom.current instanceof HTMLElement) cameFrom.current.focus({ preventScroll: true });
+    // The pages keep the focus if the place that it came from is gone.
+    for (const place of [pagesRef?.current, cameFrom.current]) {
+      if (place instanceof HTMLElement) place.focus({ preventScroll: true });
+    }
   }
 
   useWindowEvent('desktop:pdf-find', (action) => {

@@ -128,6 +128,10 @@ test('the keyboard extends a selection across a space, and a press on another pa
 
   await userEvent.keyboard('{Control>}a{/Control}');
   expect(copied()).toBe('Fourier series');
+  await layer().click();
+  const inKoreanLayout = { key: 'ㅁ', code: 'KeyA', ctrlKey: true, bubbles: true };
+  document.activeElement?.dispatchEvent(new KeyboardEvent('keydown', inKoreanLayout));
+  expect(copied()).toBe('Fourier series');
   await layer(2).click();
   await expect.element(screen.getByRole('button')).not.toBeInTheDocument();
 });

@@ -1,6 +1,6 @@
 import type { PdfHighlight } from '#core/schemas/annotations';
 import { announce, listen } from '../../data/events.ts';
-import { isDialogOrMenuOpen, isEditable } from '../../kit/keyboard.ts';
+import { isDialogOrMenuOpen, isEditable, letterOf } from '../../kit/keyboard.ts';
 import type { PageSize, PageTextLayer, Point } from '../engine/index.ts';
 import { selectionAfterKey, snapCaret, type TextSelection, trimSelection, wordRangeAt } from './caret.ts';
 import { findHighlightAt, findHighlightByText, highlightOf } from './highlights.ts';
@@ -140,9 +140,12 @@ export class PageSelection {
     const isOurs = selection || document.activeElement === surface;
     if (!isOurs || isEditable(event.target) || isDialogOrMenuOpen()) return;
     if (event.key === 'Escape') {
+      const wasShown = this.#state.preview || this.#state.pending;
       this.clear();
+      // With nothing to take away here, the key is meant for the colour picker or a selected mark.
+      if (!wasShown) return;
     } else {
-      const selectsAll = (event.metaKey || event.ctrlKey) && event.key.toLowerCase() === 'a';
+      const selectsAll = (event.metaKey || event.ctrlKey) && letterOf(event) === 'a';
       const next =
         text &&
         (selectsAll

@@ -29,6 +29,8 @@ interface PdfPageScrollerProps {
   /** A finger or stylus draws on the pages instead of moving them. */
   touchDraws: boolean;
   jumpRef: RefObject<PdfJump | null>;
+  /** The scrolling element, for giving it the keyboard. */
+  areaRef?: RefObject<HTMLDivElement | null>;
   /** What lies on top of a page's picture. Called only for the pages near the view. */
   renderLayers(page: DrawnPage): ReactNode;
   onWheelZoom(pixels: number): void;
@@ -41,7 +43,8 @@ interface PdfPageScrollerProps {
 /** The scrolling column of a document's pages. Another document needs another one (`key`). */
 export function PdfPageScroller(props: PdfPageScrollerProps) {
   const { doc, zoom, touchDraws, jumpRef, renderLayers } = props;
-  const area = useRef<HTMLDivElement>(null);
+  const ownArea = useRef<HTMLDivElement>(null);
+  const area = props.areaRef ?? ownArea;
   const pages = useRef<HTMLDivElement>(null);
   const list = useRef<PageList>(undefined);
   const [column, setColumn] = useState<PageColumn>();
@@ -63,8 +66,9 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
     });
     list.current = made;
     setColumn(made.column);
+    if (document.activeElement === document.body) area.current.focus({ preventScroll: true });
     return () => made.close();
-  }, []);
+  }, [area]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new zoom changes the layout that is measured
   useLayoutEffect(() => list.current?.measure(), [zoom]);

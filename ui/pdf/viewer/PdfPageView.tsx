@@ -72,8 +72,10 @@ function PagePicture({ doc, page, drawing }: PageProps & { drawing: PageDrawing 
     () => () => {
       shown.current?.release();
       shown.current = undefined;
+      // The page's layers go with its picture; the keys that scrolled it away must go on working.
+      if (column.box(page).contains(document.activeElement)) column.area.focus({ preventScroll: true });
     },
-    [],
+    [column, page],
   );
 
   return (
