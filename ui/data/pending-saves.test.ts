@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { flushPendingSaves, registerPendingSave } from './pending-saves.ts';
+import { finishPendingWork, flushPendingSaves, holdClose, registerPendingSave } from './pending-saves.ts';
 
 const nextFrame = () => new Promise(requestAnimationFrame);
 
@@ -26,4 +26,19 @@ test('the last save of an owner that has gone counts while it runs, and no longe
   registerPendingSave(() => nextFrame().then(() => Promise.reject(new Error('full'))))();
   await expect(flushPendingSaves()).rejects.toThrow('full');
   await flushPendingSaves();
+});
+
+test('what is written while the closing waits for an import is saved too', async () => {
+  let [written, saved] = ['first line', ''];
+  const unregister = registerPendingSave(async () => {
+    saved = written;
+  });
+  holdClose(
+    nextFrame().then(() => {
+      written = 'second line';
+    }),
+  );
+  await finishPendingWork();
+  expect(saved).toBe('second line');
+  unregister();
 });

@@ -37,7 +37,8 @@ export function holdClose<Result>(work: Promise<Result>): Promise<Result> {
 
 /** What must happen before the page ends. */
 export async function finishPendingWork(): Promise<void> {
-  await Promise.all([flushPendingSaves(), Promise.allSettled(underWay)]);
+  if (underWay.size) await Promise.allSettled([flushPendingSaves(), ...underWay]);
+  await flushPendingSaves(); // last, since the student may have written on meanwhile
 }
 
 /** The browser's own reload waits for nobody: it can only be made to ask, while the saves begin. */
