@@ -25,7 +25,8 @@ function pointOf(event: globalThis.PointerEvent, sheet: DOMRect, size: Size): St
   return {
     x: hundredths((event.clientX - sheet.left) / scale),
     y: hundredths((event.clientY - sheet.top) / scale),
-    pressure: event.pressure > 0 ? hundredths(event.pressure) : 0.5,
+    // A pen's 0 is meant: at half pressure, a line that fades out would end in a blot.
+    pressure: event.pressure > 0 || event.pointerType === 'pen' ? hundredths(event.pressure) : 0.5,
   };
 }
 

@@ -108,12 +108,14 @@ describe('ink', () => {
     await button('Pen').click();
     await send('mousePressed', [20, 30], { pointerType: 'pen', force: 0.25 });
     await send('mouseMoved', [90, 60], { pointerType: 'pen', force: 1 });
-    await send('mouseReleased', [90, 60], { pointerType: 'pen' });
+    await send('mouseMoved', [99, 60], { pointerType: 'pen', force: 0 });
+    await send('mouseReleased', [99, 60], { pointerType: 'pen' });
 
     expect(marks().strokes.map(({ points }) => points)).toEqual([
       [
         { x: near(20), y: near(30), pressure: 0.25 },
         { x: near(90), y: near(60), pressure: 1 },
+        { x: near(99), y: near(60), pressure: 0 },
       ],
     ]);
   });
