@@ -30,6 +30,7 @@ export async function openUnwatchedWindow(deviceScaleFactor: number) {
 
   return {
     userData,
+    page,
     /** `work` travels as text: it can use nothing but its argument. */
     async evaluate<Argument, Result>(
       work: (argument: Argument) => Promise<Result>,

@@ -56,7 +56,7 @@ async function stampInk({ highlights, strokes }: PageAnnotations, viewport: Page
   ];
   const area = areaOf(bounds, viewport);
   const shapes = [...highlights.map(highlightShape), ...strokes.map(strokeShape)];
-  return area && paintStamp({ area, scale: scaleOf(viewport), shapes });
+  return area && paintStamp(shapes, { area, scale: scaleOf(viewport) });
 }
 
 async function stampText(box: TextBox, viewport: PageViewport) {
@@ -67,7 +67,7 @@ async function stampText(box: TextBox, viewport: PageViewport) {
   const paper = createPaper(area);
   paper.setTransform(scale, 0, 0, scale, -area.x, -area.y);
   textBox.draw(paper, box, viewport);
-  return paintStamp({ area, scale, shapes: [], words: paper.canvas.transferToImageBitmap() });
+  return paintStamp([], { area, scale, words: paper.canvas.transferToImageBitmap() });
 }
 
 /**

@@ -1,4 +1,15 @@
+import type { Shape } from '../marks/index.ts';
 import type { Stamp, StampReply, StampRequest } from './stamp-worker.ts';
+
+const SHAPES_AT_ONCE = 50;
+
+/** The worker fetches them little by little: copying a full page at once would hold up the pen. */
+function inPortions(shapes: Shape[]): ReadableStream<Shape[]> {
+  const left = [...shapes];
+  return new ReadableStream({
+    pull: (stream) => (left.length ? stream.enqueue(left.splice(0, SHAPES_AT_ONCE)) : stream.close()),
+  });
+}
 
 function start() {
   const worker = new Worker(new URL('./stamp-worker.ts', import.meta.url), { type: 'module' });
@@ -13,7 +24,7 @@ function start() {
 // With the workspace, so that a save at closing time has nothing left to load.
 let painter = start();
 
-export function paintStamp(request: StampRequest): Promise<Stamp | undefined> {
+export function paintStamp(shapes: Shape[], sheet: Omit<StampRequest, 'shapes'>): Promise<Stamp | undefined> {
   if (painter.lost.aborted) painter = start();
   const { worker, lost } = painter;
   const { port1, port2 } = new MessageChannel();
@@ -26,6 +37,7 @@ export function paintStamp(request: StampRequest): Promise<Stamp | undefined> {
       if (data.error) reject(data.error);
       else resolve(data.stamp);
     };
-    worker.postMessage(request, request.words ? [port2, request.words] : [port2]);
+    const request: StampRequest = { ...sheet, shapes: inPortions(shapes) };
+    worker.postMessage(request, [port2, request.shapes, ...(sheet.words ? [sheet.words] : [])]);
   });
 }

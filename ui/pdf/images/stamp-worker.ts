@@ -6,7 +6,7 @@ export interface StampRequest {
   /** In pixels of the page at `scale`. */
   area: Rect;
   scale: number;
-  shapes: Shape[];
+  shapes: ReadableStream<Shape[]>;
   /** A picture of `area`, drawn by the page: only that has the fonts. */
   words?: ImageBitmap;
 }
@@ -40,7 +40,7 @@ async function paint({ area, scale, shapes, words }: StampRequest): Promise<Stam
   const paper = createPaper(area);
   if (words) paper.drawImage(words, 0, 0);
   paper.setTransform(scale, 0, 0, scale, -area.x, -area.y);
-  for (const shape of shapes) fillShape(paper, shape);
+  for await (const some of shapes) for (const shape of some) fillShape(paper, shape);
   const painted = paintedPart(paper.getImageData(0, 0, area.width, area.height));
   if (!painted) return undefined;
 
