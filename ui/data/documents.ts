@@ -23,7 +23,7 @@ type ListedRow = Pick<
   generated_questions?: { count: number }[];
 };
 
-const noLongerThere = text('It is no longer in your library.', '라이브러리에 없는 문서예요.');
+export const noLongerThere = text('It is no longer in your library.', '라이브러리에 없는 문서예요.');
 
 const documentRows = () => localClient.from('documents');
 const pdfs = localClient.storage.from('documents');

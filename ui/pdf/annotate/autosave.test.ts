@@ -20,6 +20,7 @@ function start() {
       disk.pages[page] = marks.texts[0]?.text ?? '';
     },
     isDrawing: () => false,
+    settle() {},
     onSaved,
     onError,
   });

@@ -11,13 +11,16 @@ interface AutosaveOptions {
   save(page: number, marks: PageAnnotations): Promise<void>;
   /** A stroke that is still being drawn is no pause. */
   isDrawing(): boolean;
+  /** Hands what is still under the student's hand to `update`. */
+  settle(): void;
   onSaved(pages: number[]): void;
   /** Called once, and again only after a round has succeeded. */
   onError(): void;
 }
 
 /** Saves the pages that differ from what is stored, once the student pauses. */
-export function createAnnotationAutosaver({ stored, save, isDrawing, onSaved, onError }: AutosaveOptions) {
+export function createAnnotationAutosaver(options: AutosaveOptions) {
+  const { stored, save, isDrawing, settle, onSaved, onError } = options;
   const saved = new Map(stored);
   let latest = stored;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -64,9 +67,11 @@ export function createAnnotationAutosaver({ stored, save, isDrawing, onSaved, on
     },
     async flushOrThrow(): Promise<void> {
       let tried: DocumentAnnotations;
+      settle();
       do {
         tried = latest;
         await flush();
+        settle();
       } while (tried !== latest);
       if (hasUnsaved()) throw new Error(stillUnsaved());
     },

@@ -59,6 +59,7 @@ export class AnnotationEditor {
   #listeners = new Set<() => void>();
   #field: TextField | undefined;
   #endGesture: (() => void) | undefined;
+  #lifted = Promise.resolve();
 
   constructor(annotations: DocumentAnnotations) {
     this.#state = {
@@ -142,8 +143,16 @@ export class AnnotationEditor {
   }
 
   beginGesture(end: () => void): void {
-    this.#endGesture = end;
+    this.#lifted = new Promise((resolve) => {
+      this.#endGesture = () => {
+        resolve();
+        end();
+      };
+    });
   }
+
+  /** Settles once no gesture is under way. */
+  penLifted = (): Promise<void> => this.#lifted;
 
   endGesture(): void {
     const end = this.#endGesture;

@@ -22,7 +22,13 @@ export interface OpenDocumentSource {
 export interface AnnotationStorage {
   /** The caller aborts `signal` when it leaves the document, and destroys `doc`. */
   openDocument(documentId: string, signal: AbortSignal): Promise<Omit<OpenDocumentSource, 'documentId'>>;
-  saveAnnotations(documentId: string, page: number, marks: PageAnnotations): Promise<void>;
+  /** Work that would hold up the pen waits for `penLifted`. */
+  saveAnnotations(
+    documentId: string,
+    page: number,
+    marks: PageAnnotations,
+    penLifted: () => Promise<void>,
+  ): Promise<void>;
   /** Runs the last save of a document that is left, so that opening it again can wait for it. */
   flushAnnotationSaves(documentId: string, flush: () => Promise<void>): void;
 }
@@ -42,16 +48,14 @@ function keepSaved(
 ): () => void {
   const autosaver = createAnnotationAutosaver({
     stored: editor.content,
-    save: (page, marks) => storage.saveAnnotations(documentId, page, marks),
+    save: (page, marks) => storage.saveAnnotations(documentId, page, marks, editor.penLifted),
     isDrawing: () => editor.hasGesture,
+    settle: () => editor.settle(),
     onSaved,
     onError: () => toast.error(m.editor_save_err()),
   });
   editor.subscribe(() => autosaver.update(editor.content));
-  const unregister = registerPendingSave(() => {
-    editor.settle();
-    return autosaver.flushOrThrow();
-  }, autosaver.hasUnsaved);
+  const unregister = registerPendingSave(autosaver.flushOrThrow, autosaver.hasUnsaved);
   return () => {
     unregister();
     storage.flushAnnotationSaves(documentId, autosaver.flush);

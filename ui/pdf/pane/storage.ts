@@ -10,6 +10,7 @@ import { toast } from '../../kit/toast.tsx';
 import type { AnnotationStorage } from '../annotate/index.ts';
 import { openPdfDocument, type PdfDocument } from '../engine/index.ts';
 import { renderAnnotationAppearances } from '../images/index.ts';
+import { fileFailureText, isConflict } from './failures.ts';
 
 const cancelled = text('PDF opening was cancelled.', 'PDF 열기가 취소되었어요.');
 const notReady = text('The PDF is not ready to save.', 'PDF를 아직 저장할 수 없어요.');
@@ -23,9 +24,11 @@ const adopted = text(
 export interface SaveStatus {
   text: string;
   hasFailed?: boolean;
-  /** Another program has changed the file; the host has put the refused edits in a recovery file. */
   hasConflict?: boolean;
 }
+
+/** By document. An opening that was left may still write to the file: the next would take that for Preview's work. */
+const openings = new Map<string, Promise<unknown>>();
 
 /** One opening of a stored PDF. Its pages are saved one after another, each on the revision before it. */
 export class WorkingPdfStorage implements AnnotationStorage {
@@ -44,12 +47,23 @@ export class WorkingPdfStorage implements AnnotationStorage {
     this.#onStatus = onStatus;
   }
 
-  async openDocument(id: string, signal: AbortSignal) {
+  openDocument(id: string, signal: AbortSignal): ReturnType<AnnotationStorage['openDocument']> {
+    // A save that fails is reported where it was made; it must not keep this document shut.
+    const opening = Promise.allSettled([flushPendingSaves(), openings.get(id)])
+      .then(() => this.#open(id, signal))
+      .catch((cause) => {
+        const reason = fileFailureText(cause);
+        throw reason ? new Error(reason, { cause }) : cause;
+      })
+      .finally(() => openings.get(id) === opening && openings.delete(id));
+    openings.set(id, opening);
+    return opening;
+  }
+
+  async #open(id: string, signal: AbortSignal) {
     const goOn = () => {
       if (signal.aborted) throw new Error(cancelled());
     };
-    // A save that fails is reported where it was made; it must not keep this document shut.
-    await Promise.allSettled([flushPendingSaves()]);
     goOn();
     const [file, recordBefore] = await Promise.all([workingPdf.read(id), loadDocumentRecord(id)]);
     const { bytes, revision, externalChanges, needsEmbedding } = file;
@@ -74,12 +88,17 @@ export class WorkingPdfStorage implements AnnotationStorage {
     return { title, doc, annotations };
   }
 
-  saveAnnotations(id: string, page: number, marks: PageAnnotations): Promise<void> {
+  saveAnnotations(
+    id: string,
+    page: number,
+    marks: PageAnnotations,
+    penLifted = async () => {},
+  ): Promise<void> {
     if (this.#waiting++ === 0) {
       this.#report({ ...this.#failure, text: saving() });
       this.#failure = undefined;
     }
-    const write = () => this.#write(id, page, marks).catch((error) => this.#fail(error));
+    const write = () => this.#write(id, page, marks, penLifted).catch((error) => this.#fail(error));
     this.#queue = this.#queue.then(write, write).finally(() => {
       // Only at the end, so that one page's success cannot cover another's failure.
       if (--this.#waiting === 0) this.#report(this.#failure ?? { text: saved() });
@@ -95,20 +114,19 @@ export class WorkingPdfStorage implements AnnotationStorage {
     });
   }
 
-  async #write(id: string, page: number, annotations: PageAnnotations): Promise<void> {
+  async #write(id: string, page: number, annotations: PageAnnotations, penLifted: () => Promise<void>) {
     const file = this.#file;
     if (!file) throw new Error(notReady());
     const appearances = await renderAnnotationAppearances(file.doc.viewport(page), page, annotations);
+    await penLifted(); // sending a full page takes several frames
     const answer = await workingPdf.save({ id, page, revision: file.revision, annotations, appearances });
     file.revision = answer.revision;
   }
 
   #fail(error: unknown): void {
-    const reason = describeActionError(error);
-    const isConflict = reason.includes('recovery file');
-    this.#hasConflict ||= isConflict;
-    this.#failure = { text: reason, hasFailed: true };
-    if (!isConflict || !this.#acceptsRecovery) throw error;
+    this.#hasConflict ||= isConflict(error);
+    this.#failure = { text: fileFailureText(error) ?? describeActionError(error), hasFailed: true };
+    if (!isConflict(error) || !this.#acceptsRecovery) throw error;
   }
 
   #report(status: SaveStatus): void {
