@@ -162,7 +162,10 @@ export async function* splitPdf(bytes: Uint8Array, pagesPerPart: number): AsyncG
   }
 }
 
-/** Called with the program's start, so that the first lecture doesn't wait for the engine. */
+/** Called with the program's start, so that neither the first lecture nor the first thumbnail waits for the engine. */
 export function startPdfEngine(): void {
-  screenEngine.start().catch((error) => console.error('Could not start the PDF engine:', error));
+  screenEngine
+    .start()
+    .then(() => backgroundEngine.start())
+    .catch((error) => console.error('Could not start the PDF engine:', error));
 }
