@@ -63,9 +63,16 @@ function Picture({ documentId, width }: { documentId: string; width: number }) {
 export function DocumentThumbnail({ documentId, className }: { documentId: string; className?: string }) {
   const [width, watch] = useWantedWidth();
   return (
-    <Paper ref={watch} preview aria-hidden data-library-preview className={classes(styles.box, className)}>
+    <Paper
+      ref={watch}
+      preview
+      aria-hidden
+      data-library-preview
+      data-blank={!cachedThumbnail(documentId) || undefined}
+      className={classes(styles.box, className)}
+    >
       {width > 0 && <Picture key={documentId} documentId={documentId} width={width} />}
-      {!cachedThumbnail(documentId) && <FileText />}
+      {width > 0 && !cachedThumbnail(documentId) && <FileText />}
     </Paper>
   );
 }

@@ -13,7 +13,7 @@ export function SelectionToggle(props: { title: string; selected: boolean; onTog
       className={styles.toggle}
       onClick={onToggle}
     >
-      <Check size={14} />
+      {selected && <Check size={14} />}
     </button>
   );
 }
