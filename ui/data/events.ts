@@ -6,6 +6,8 @@ export type StudyTab = 'summary' | 'flashcards' | 'questions' | 'tutor';
 /** What the screens tell each other through the window, each with its detail. */
 interface WindowEvents {
   'desktop:library-changed': [];
+  'desktop:document-dropped': [drop: { id: string; courseId: string }];
+  'desktop:folder-dropped': [drop: { id: string; courseId: string }];
   'desktop:recent-files-changed': [];
   'desktop:shortcuts-changed': [bindings: ShortcutBindings];
   'desktop:ask-course': [asked: { id: string; question: string }];

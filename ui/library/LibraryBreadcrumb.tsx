@@ -1,9 +1,9 @@
 import * as m from '#messages';
 import { text } from '#messages/text';
 import type { LibraryLocation } from '../data/folders.ts';
+import { useDropTarget } from '../kit/drop-target.ts';
 import { Link } from '../kit/Link.tsx';
 import { CrumbSeparator } from '../kit/Page.tsx';
-import { useDropTarget } from './drag.tsx';
 import { folderAncestors, folderLocation } from './folder-tree.ts';
 import styles from './headers.module.css';
 import { collectionKey } from './selection.ts';

@@ -1,0 +1,42 @@
+import { type DragEvent, useState } from 'react';
+
+export const DOCUMENT_DRAG_TYPE = 'application/x-mivex-document';
+export const FOLDER_DRAG_TYPE = 'application/x-mivex-folder';
+
+/** Crossing from one child of an element to another is no leaving. */
+export const hasLeft = ({ currentTarget, relatedTarget }: DragEvent) =>
+  !(relatedTarget instanceof Node && currentTarget.contains(relatedTarget));
+
+export interface Drops {
+  onDropDocument: (id: string) => void;
+  onDropFolder?: (id: string) => void;
+}
+
+/** The attributes of an element that takes the drags that it has a handler for. */
+export function useDropTarget({ onDropDocument, onDropFolder }: Drops) {
+  const [isOver, setOver] = useState(false);
+
+  /** Answers what a drop would do, and keeps a drag that it takes from the page below. */
+  function claim(event: DragEvent) {
+    const { dataTransfer } = event;
+    const type = dataTransfer.types.includes(FOLDER_DRAG_TYPE) ? FOLDER_DRAG_TYPE : DOCUMENT_DRAG_TYPE;
+    const receive = type === FOLDER_DRAG_TYPE ? onDropFolder : onDropDocument;
+    if (!receive || !dataTransfer.types.includes(type)) return undefined;
+    event.preventDefault();
+    event.stopPropagation();
+    dataTransfer.dropEffect = 'move';
+    return () => receive(dataTransfer.getData(type));
+  }
+
+  const hover = (event: DragEvent) => setOver(!!claim(event));
+  return {
+    'data-dropping': isOver || undefined,
+    onDragEnter: hover,
+    onDragOver: hover,
+    onDragLeave: (event: DragEvent) => hasLeft(event) && setOver(false),
+    onDrop(event: DragEvent) {
+      setOver(false);
+      claim(event)?.();
+    },
+  };
+}
