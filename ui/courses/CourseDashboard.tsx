@@ -2,6 +2,7 @@ import { text } from '#messages/text';
 import { readLastDocument } from '../data/recent-files.ts';
 import { CourseSpine } from '../kit/CourseMark.tsx';
 import { Link } from '../kit/Link.tsx';
+import tiles from '../kit/tiles.module.css';
 import type { CourseData } from './course-data.ts';
 import { ALL_TERMS, syncedCourses, type TermCourseRecord } from './course-records.ts';
 import styles from './dashboard.module.css';
@@ -18,10 +19,10 @@ const idsOf = (courses: TermCourseRecord[]) => courses.map(({ id }) => id);
 
 function CourseList({ courses }: { courses: TermCourseRecord[] }) {
   return (
-    <div className={styles.courses}>
+    <div className={tiles.tiles}>
       {courses.map(({ id, title, term, color }) => (
-        <Link key={id} {...courseView(id, 'overview')} className={styles.course}>
-          <CourseSpine color={color} className={styles.spine} />
+        <Link key={id} {...courseView(id, 'overview')} className={tiles.tile}>
+          <CourseSpine color={color} />
           <strong title={title}>{title}</strong>
           <small>{term}</small>
         </Link>

@@ -3,16 +3,18 @@ import { type ComponentProps, type ReactNode, type Ref, useRef } from 'react';
 import type { LibraryFolder, LibraryLocation } from '../data/folders.ts';
 import type { TermCourse } from '../data/terms.ts';
 import { CourseSpine } from '../kit/CourseMark.tsx';
+import { classes } from '../kit/classes.ts';
 import { documentCountText } from '../kit/counts.ts';
 import { type Drops, FOLDER_DRAG_TYPE, useDropTarget } from '../kit/drop-target.ts';
 import { Link } from '../kit/Link.tsx';
+import tiles from '../kit/tiles.module.css';
 import { useDragSource } from './drag.tsx';
 import { moveFolderTo } from './edits.ts';
 import { FolderNameForm } from './FolderNameForm.tsx';
 import { folderDocumentCount, folderLocation } from './folder-tree.ts';
+import styles from './items.module.css';
 import { SelectionToggle } from './SelectionToggle.tsx';
 import { collectionKey, type Selection } from './selection.ts';
-import styles from './tiles.module.css';
 import { courseDocumentCount, courseRoot, type LibraryView, linkTo } from './view.ts';
 
 interface TileProps extends Pick<Drops, 'onDropDocument'> {
@@ -50,7 +52,7 @@ function CollectionCard(props: CollectionCardProps) {
         data-material-surface
         data-library-tile="collection"
         data-selected={selected}
-        className={styles.collection}
+        className={classes(tiles.tile, styles.collection)}
       >
         {mark}
         <strong title={name}>{name}</strong>
@@ -66,7 +68,7 @@ export function CourseCollectionCard({ course, ...tile }: TileProps & { course: 
     <CollectionCard
       {...tile}
       location={courseRoot(course.id)}
-      mark={<CourseSpine color={course.color} className={styles.mark} />}
+      mark={<CourseSpine color={course.color} />}
       name={course.title}
       count={courseDocumentCount(tile.view.library, course.id)}
       takesFolders
@@ -84,10 +86,10 @@ export function FolderCard({ folder, naming, onNamed, ...tile }: FolderCardProps
   const { folders, documents } = tile.view.library;
   const { isDragged, source, label } = useDragSource(FOLDER_DRAG_TYPE, folder.id, folder.name);
   const link = useRef<HTMLAnchorElement>(null);
-  const mark = <Folder size={20} className={styles.mark} />;
+  const mark = <Folder size={20} />;
   if (naming) {
     return (
-      <li data-library-collection-card className={styles.collection}>
+      <li data-library-collection-card className={tiles.tile}>
         {mark}
         <FolderNameForm folder={folder} onEnd={onNamed} successor={link} className={styles.naming} />
       </li>

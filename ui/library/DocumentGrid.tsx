@@ -6,10 +6,10 @@ import { useResource } from '../data/resource.ts';
 import { findCourse } from '../data/terms.ts';
 import { ContextMenu, DropdownMenuItem } from '../kit/Menu.tsx';
 import { ShowOriginalInFinderItem } from '../kit/ShowOriginalInFinderItem.tsx';
+import tiles from '../kit/tiles.module.css';
 import { DocumentCard, UploadCard } from './DocumentCard.tsx';
 import { folderPathLabel } from './folder-tree.ts';
 import type { Selection } from './selection.ts';
-import styles from './tiles.module.css';
 import type { Upload } from './uploads.ts';
 import type { LibraryView } from './view.ts';
 
@@ -83,7 +83,7 @@ export function DocumentGrid({ view, selection, uploads }: DocumentGridProps) {
   const grid = (
     <ul
       data-library-documents
-      className={styles.documents}
+      className={tiles.cards}
       onKeyDown={moveGridFocus}
       onContextMenuCapture={aimMenu}
     >

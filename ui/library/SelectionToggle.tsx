@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import * as m from '#messages';
-import styles from './tiles.module.css';
+import styles from './items.module.css';
 
 export function SelectionToggle(props: { title: string; selected: boolean; onToggle: () => void }) {
   const { title, selected, onToggle } = props;

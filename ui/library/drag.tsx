@@ -2,7 +2,7 @@ import { FileText, Folder } from 'lucide-react';
 import { type DragEvent, useRef, useState } from 'react';
 import { createPortal, flushSync } from 'react-dom';
 import { DOCUMENT_DRAG_TYPE, type FOLDER_DRAG_TYPE, hasLeft } from '../kit/drop-target.ts';
-import styles from './tiles.module.css';
+import styles from './items.module.css';
 
 type DragType = typeof DOCUMENT_DRAG_TYPE | typeof FOLDER_DRAG_TYPE;
 
