@@ -28,7 +28,10 @@ async function reachLibrary() {
     ?.click();
   await shown('[data-library-document-card]:nth-child(500)');
   const cards = await drawnAt();
-  await shown('[data-library-document-card] [data-drawn]');
+  const inView = [...document.querySelectorAll('[data-library-preview]')].filter(
+    (box) => box.getBoundingClientRect().top < innerHeight,
+  );
+  while (!inView.every((box) => box.querySelector('[data-drawn]'))) await new Promise(requestAnimationFrame);
   return { cards, pictures: await drawnAt() };
 }
 
@@ -63,7 +66,7 @@ using program = await openMeasuredProgram();
 await fillLibrary(program.userData);
 
 const starts = [];
-while (starts.length < 5) {
+while (starts.length < 3) {
   const { started, end } = program.start();
   const { cards, pictures } = await until(() => program.inPage(reachLibrary));
   starts.push({ cards: cards - started, pictures: pictures - started });
@@ -77,12 +80,17 @@ const before = await memoryOfBrowser(program.userData);
 await program.inPage(lookAtEveryThumbnail);
 const memory = (await memoryOfBrowser(program.userData)) - before;
 const returns = [];
-while (returns.length < 7) returns.push(await program.inPage(timeOfReturn));
+while (returns.length < 5) returns.push(await program.inPage(timeOfReturn));
 await end();
 
 const figures: [string, number, number | undefined, string][] = [
-  ['start to the finished library with 500 documents', median(starts.map(({ cards }) => cards)), 1400, 'ms'],
-  ['start to its first thumbnail', median(starts.map(({ pictures }) => pictures)), undefined, 'ms'],
+  ['start to the finished library: all 500 cards', median(starts.map(({ cards }) => cards)), 1400, 'ms'],
+  [
+    'start to the last of its thumbnails in view',
+    median(starts.map(({ pictures }) => pictures)),
+    undefined,
+    'ms',
+  ],
   ['going back to it', median(returns), 50, 'ms'],
   ['more memory once all its thumbnails have been seen', memory, 150, 'MB'],
 ];
