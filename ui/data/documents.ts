@@ -113,10 +113,6 @@ export async function openDocument(id: string) {
   return { ...record, data: await downloadDocumentPdf(id) };
 }
 
-export async function moveDocumentToCourse(id: string, courseId: string | null): Promise<void> {
-  await dataOf(documentRows().update({ course_id: courseId, folder_id: null }).eq('id', id));
-}
-
 /** The row goes first: a document that cannot be deleted keeps its PDF. */
 export async function deleteDocument(id: string, userId: string): Promise<void> {
   const { storage_path: path } = await readDocument(id);
