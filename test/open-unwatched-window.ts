@@ -27,6 +27,12 @@ export async function openUnwatchedWindow(deviceScaleFactor: number) {
   const page = browser.session(
     (await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId,
   );
+  // Until the frame is there, nobody hears of a change of address.
+  await until(async () => {
+    const expression = "document.getElementById('desktop-sidebar') !== null";
+    const { result } = await page.send('Runtime.evaluate', { expression });
+    if (!result.value) throw new Error('Mivex shows no frame.');
+  });
 
   return {
     userData,
