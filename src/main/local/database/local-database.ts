@@ -42,11 +42,14 @@ export class LocalDatabase {
   /** All of the action's writes or none. Inside another transaction, they are committed with that one. */
   transaction<Result>(action: () => Result): Result {
     const isOutermost = !this.db.inTransaction;
+    // Immediate, so that it waits for another connection's write instead of failing half-way.
+    if (isOutermost) this.statement('BEGIN IMMEDIATE').run();
     this.statement('SAVEPOINT local_operation').run();
     try {
       const result = action();
       if (result instanceof Promise) throw new Error('A transaction cannot wait');
       this.statement('RELEASE local_operation').run();
+      if (isOutermost) this.statement('COMMIT').run();
       return result;
     } catch (error) {
       // Left open after a failed commit, it would swallow every later write. A full disk may have ended it already.
