@@ -37,9 +37,15 @@ async function takePen({ id, count }: { id: string; count: number }) {
   return { x, y, width, height };
 }
 
-/** For each move of the pen in so many lines, the time from its event to the end of the frame that shows it. */
-function latenciesOf(lines: number): Promise<number[]> {
-  const times: number[] = [];
+/** Until the end of the frame that shows a move. The browser holds each report back until a frame begins. */
+interface Latency {
+  sinceEvent: number;
+  sinceReport: number;
+}
+
+/** Of each move of the pen in so many lines. */
+function latenciesOf(lines: number): Promise<Latency[]> {
+  const times: Latency[] = [];
   const watching = new AbortController();
   const { signal } = watching;
   const afterFrame = (run: () => void) =>
@@ -50,8 +56,15 @@ function latenciesOf(lines: number): Promise<number[]> {
     });
   addEventListener(
     'pointermove',
-    ({ buttons, timeStamp }) => buttons && afterFrame(() => times.push(performance.now() - timeStamp)),
-    { signal },
+    ({ buttons, timeStamp }) => {
+      const heard = performance.now();
+      if (!buttons) return;
+      afterFrame(() => {
+        const shown = performance.now();
+        times.push({ sinceEvent: shown - heard, sinceReport: shown - timeStamp });
+      });
+    },
+    { signal, capture: true },
   );
   return new Promise((answer) => {
     signal.addEventListener('abort', () => answer(times));
@@ -64,7 +77,7 @@ const LINES = 6;
 await using app = await openUnwatchedWindow(1);
 
 /** Lines of loops from a pen that reports every 8 ms, and is lifted for `rest` ms before each. */
-async function write(area: Awaited<ReturnType<typeof takePen>>, rest: number): Promise<number[]> {
+async function write(area: Awaited<ReturnType<typeof takePen>>, rest: number): Promise<Latency[]> {
   const latencies = app.evaluate(latenciesOf, LINES);
   for (let row = 1; row <= LINES; row++) {
     const send = (type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', step: number) =>
@@ -97,10 +110,24 @@ for (const count of [0, 2000]) {
     store.database.mutate('annotations', { document_id: id, page_no: 1, strokes: handwriting(count) });
   await store.close();
   const area = await app.evaluate(takePen, { id, count });
-  const name = `ink from pointer to line with ${count || 'no'} strokes on the page`;
-  const writing = percentile(await write(area, 150), 0.95);
-  printFigure({ name: `${name}, 95th percentile`, value: writing, limit: 16, unit: 'ms' });
+  const writing = await write(area, 150);
+  const slow = (kind: keyof Latency) =>
+    percentile(
+      writing.map((latency) => latency[kind]),
+      0.95,
+    );
+  const name = `from pointer event to drawn line with ${count || 'no'} strokes on the page, 95th percentile`;
+  printFigure({ name, value: slow('sinceEvent'), limit: 16, unit: 'ms' });
+  printFigure({
+    name: 'the same from the pen’s report, with the wait for the next frame',
+    value: slow('sinceReport'),
+    unit: 'ms',
+  });
   // After this rest, each line begins just as the page is being saved.
-  const saving = Math.max(...(await write(area, 810)));
-  printFigure({ name: `${name}, the longest while it is being saved`, value: saving, unit: 'ms' });
+  const saving = Math.max(...(await write(area, 810)).map(({ sinceReport }) => sinceReport));
+  printFigure({
+    name: 'the longest from the pen’s report while the page is being saved',
+    value: saving,
+    unit: 'ms',
+  });
 }
