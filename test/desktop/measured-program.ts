@@ -4,6 +4,7 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { WebSocket } from 'ws';
+import { blankAddress, proxiedOrigin } from '../../src/main/platform/chromium/door.ts';
 import { findBrowser } from '../../src/main/platform/chromium/find-browser.ts';
 import { openDisplay } from './display.ts';
 import { until } from './until.ts';
@@ -14,7 +15,9 @@ async function inPage<Result>(portFile: string, work: () => Promise<Result>): Pr
     const port = Number.parseInt(readFileSync(portFile, 'utf8'), 10);
     const list = await fetch(`http://127.0.0.1:${port}/json/list`);
     const targets: { type: string; url: string; webSocketDebuggerUrl: string }[] = await list.json();
-    const shown = targets.find(({ type, url }) => type === 'page' && url.startsWith('http://app.localhost'));
+    const shown = targets.find(
+      ({ type, url }) => type === 'page' && url.startsWith(proxiedOrigin) && url !== blankAddress,
+    );
     if (!shown) throw new Error('Mivex has no window.');
     return new WebSocket(shown.webSocketDebuggerUrl);
   });
