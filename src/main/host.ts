@@ -7,7 +7,7 @@ import type { MainWindow } from './main-window.ts';
 import type { Desktop } from './platform/port.ts';
 import type { DesktopUpdates, UpdateRestart } from './updates/index.ts';
 
-/** What lives as long as the program does. `start.ts` builds it; the bridge's handlers work with it. */
+/** What lives as long as the program does. `open-host.ts` builds it; the bridge's handlers work with it. */
 export interface Host {
   desktop: Desktop;
   window: MainWindow;
