@@ -1,5 +1,6 @@
 import { type ReactNode, useEffect, useRef, useState } from 'react';
 import { text } from '#messages/text';
+import { useDreloStatus } from '../data/drelo.ts';
 import { LanguageSetting } from '../settings/index.ts';
 import { ChatGptStep } from './ChatGptStep.tsx';
 import { CoursesStep } from './CoursesStep.tsx';
@@ -39,9 +40,11 @@ export function OnboardingPage() {
 
 function WelcomeFrame({ stage, children }: { stage: Stage; children: ReactNode }) {
   const heading = useRef<HTMLHeadingElement>(null);
+  const isConnected = useDreloStatus().state?.connected;
+  // The control that led here is gone, and would take the focus with it.
   useEffect(() => {
-    if (stage === 'chatgpt') heading.current?.focus();
-  }, [stage]);
+    if (stage === 'chatgpt' || isConnected) heading.current?.focus();
+  }, [stage, isConnected]);
 
   return (
     <div className={styles.welcome}>
