@@ -98,5 +98,5 @@ for (const scale of [1, 2]) {
   const openings: number[] = [];
   for (const path of others) openings.push(await timeToOpen(path));
   print('from opening a lecture to its first page', median(openings), 200);
-  print('the same for the first since the start, which fetches the font for its Korean', firstOpening, 200);
+  print('the same for the first since the start', firstOpening, 200);
 }

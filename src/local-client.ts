@@ -32,10 +32,7 @@ function openBucket(bucket: Bucket, files: ExecuteFileRequest) {
     async upload(path: string, content: Content, { upsert }: { upsert?: boolean } = {}) {
       return send<{ path: string }>({ action: 'upload', path, upsert, bytes: await bytesOf(content) });
     },
-    async download(path: string): Promise<LocalResult<Blob>> {
-      const result = await send<Uint8Array<ArrayBuffer>>({ action: 'download', path });
-      return result.error ? result : { data: new Blob([result.data]), error: null };
-    },
+    download: (path: string) => send<Uint8Array<ArrayBuffer>>({ action: 'download', path }),
     remove: (paths: string[]) => send<[]>({ action: 'remove', paths }),
     list: (path: string) => send<{ name: string }[]>({ action: 'list', path }),
   };

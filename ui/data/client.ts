@@ -20,7 +20,4 @@ export const localClient = createLocalClient(
 );
 
 /** The bytes of a stored PDF. */
-export async function downloadPdf(path: string): Promise<Uint8Array> {
-  const file = await dataOf(localClient.storage.from('documents').download(path));
-  return new Uint8Array(await file.arrayBuffer());
-}
+export const downloadPdf = (path: string) => dataOf(localClient.storage.from('documents').download(path));

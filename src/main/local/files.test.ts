@@ -14,7 +14,7 @@ function openBucket() {
 test('a file is stored privately, replaced only when asked, listed and removed', async () => {
   const { bucket, files, me } = openBucket();
   const path = `${me}/week/a.pdf`;
-  const read = async () => (await dataOf(bucket.download(path))).text();
+  const read = async () => new TextDecoder().decode(await dataOf(bucket.download(path)));
   expect(await dataOf(bucket.list(`${me}/week`))).toEqual([]);
   expect(await dataOf(bucket.upload(path, new Blob(['first'])))).toEqual({ path });
   expect(statSync(files.documentPath(path)).mode & 0o777).toBe(0o600);

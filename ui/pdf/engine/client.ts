@@ -71,6 +71,10 @@ export class PdfEngineClient {
     return this.#living().thread.loaded;
   }
 
+  expectLecture(): Promise<void> {
+    return this.#living().thread.send('expectLecture', null);
+  }
+
   /** Runs the task when its turn has come, on a worker that has the file open. */
   run<Result>(
     file: PdfFile,

@@ -167,5 +167,6 @@ export function startPdfEngine(): void {
   screenEngine
     .start()
     .then(() => backgroundEngine.start())
+    .then(() => screenEngine.expectLecture())
     .catch((error) => console.error('Could not start the PDF engine:', error));
 }

@@ -22,6 +22,8 @@ interface OfPage extends OfDocument {
 /** Everything that the engine's worker can be asked, with its answer. */
 export interface EngineOperations {
   load(request: { module: WebAssembly.Module }): void;
+  /** Does ahead what a first page would wait for, at the price of memory. */
+  expectLecture(request: null): void;
   /** Takes a piece of a file of `size` bytes, and hands its buffer back for the next. The last piece opens it. */
   open(
     request: OfDocument & { size: number; offset: number; piece: Uint8Array<ArrayBuffer> },

@@ -11,12 +11,12 @@ import {
 } from '../protocol.ts';
 import { packTextLayer } from '../text-layer.ts';
 import { extractPages } from './extract-pages.ts';
-import { offerKoreanFont } from './korean-font.ts';
+import { loadKoreanFont, offerKoreanFont } from './korean-font.ts';
 import { OpenDocument } from './open-document.ts';
 import { withPagePixels } from './page-pixels.ts';
 import { readPlainText, readTextLayer } from './page-text.ts';
 import { Pdfium, Refusal } from './pdfium.ts';
-import { warmUp } from './warm-up.ts';
+import { warmMemory, warmUp } from './warm-up.ts';
 
 /** A hidden window has no frames to wait for. */
 const LONGEST_FRAME_MS = 50;
@@ -49,6 +49,11 @@ const operations: {
     pdfium = await Pdfium.load(module);
     offerKoreanFont(pdfium);
     warmUp(pdfium);
+  },
+  expectLecture() {
+    if (!pdfium) throw new Refusal('load');
+    warmMemory(pdfium);
+    loadKoreanFont();
   },
   open({ document, size, offset, piece }) {
     if (!pdfium) throw new Refusal('load');

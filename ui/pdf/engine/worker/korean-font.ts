@@ -6,6 +6,8 @@ const HANGUL_CHARSET = 129;
 const FONT_HANDLE = 1;
 const WHOLE_FILE = 0;
 
+let font: Uint8Array | undefined;
+
 /** Synchronous, because the engine asks in the middle of a page and remembers a "no" for the whole document. */
 function fetchFont(): Uint8Array | undefined {
   const request = new XMLHttpRequest();
@@ -19,12 +21,15 @@ function fetchFont(): Uint8Array | undefined {
   return request.status === 200 ? new Uint8Array(request.response) : undefined;
 }
 
-/** Korean PDFs often count on a font of the system. Ours stands in, fetched when the first one asks. */
+export function loadKoreanFont(): void {
+  font ??= fetchFont();
+}
+
+/** Korean PDFs often count on a font of the system. Ours stands in, fetched at the latest when one asks. */
 export function offerKoreanFont(pdfium: Pdfium): void {
-  let font: Uint8Array | undefined;
   const mapFont = (_self: number, _weight: number, _italic: number, charset: number) => {
     if (charset !== HANGUL_CHARSET) return 0;
-    font ??= fetchFont();
+    loadKoreanFont();
     return font ? FONT_HANDLE : 0;
   };
   const getFontData = (_self: number, _font: number, table: number, buffer: number, size: number) => {

@@ -22,11 +22,16 @@ trailer <</Root 1 0 R>>`;
 
 /** Draws text, a curve and a picture once, so that their code is compiled before a lecture waits for it. */
 export function warmUp(pdfium: Pdfium): void {
-  const room = pdfium.allocate(WARM_BYTES);
-  pdfium.bytes(room, WARM_BYTES).fill(0);
+  const room = pdfium.allocate(SAMPLE.length);
   pdfium.write(room, new TextEncoder().encode(SAMPLE));
   const sample = new OpenDocument(pdfium, room, SAMPLE.length);
   withPagePixels(sample, { page: 1, width: 1200, height: 600 }, () => {});
   readTextLayer(sample, 1);
   sample.close();
+}
+
+export function warmMemory(pdfium: Pdfium): void {
+  const room = pdfium.allocate(WARM_BYTES);
+  pdfium.bytes(room, WARM_BYTES).fill(0);
+  pdfium.api.free(room);
 }
