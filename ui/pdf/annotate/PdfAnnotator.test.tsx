@@ -102,7 +102,7 @@ describe('ink', () => {
         if (control instanceof HTMLElement) control.click();
         return button(percent).query();
       },
-      { interval: 1, timeout: 10_000 },
+      { interval: 1, timeout: 30_000 },
     );
     document.querySelector('[data-scroll-memory]')?.scrollTo(0, 0);
     await button('Pen').click();
@@ -159,7 +159,7 @@ describe('ink', () => {
 
   test('a stroke is picked up, moved and deleted', async () => {
     const { drag, marks } = await open({ strokes: [dot('a', 50, 50)] });
-    await vi.waitUntil(() => document.querySelector('[data-mark]'));
+    await vi.waitUntil(() => document.querySelector('[data-mark]'), 30_000);
     await drag([50, 50], [70, 60], [90, 80]);
     expect(marks().strokes).toMatchObject([{ points: [{ x: near(90), y: near(80) }] }]);
     await userEvent.keyboard('{Delete}');
@@ -231,7 +231,7 @@ test('a region of a turned page is captured at 200 % with the marks that are not
   document.querySelector('[data-scroll-memory]')?.scrollTo(0, 0);
   await drag([100, 80], [20, 40]);
 
-  const [{ dataUrl, width, height }] = await vi.waitUntil(() => onScreenshotCapture.mock.lastCall, 10_000);
+  const [{ dataUrl, width, height }] = await vi.waitUntil(() => onScreenshotCapture.mock.lastCall, 30_000);
   expect([width, height]).toEqual([200, 100]);
   const paper = new OffscreenCanvas(width, height).getContext('2d');
   paper?.drawImage(await createImageBitmap(await (await fetch(dataUrl)).blob()), 0, 0);

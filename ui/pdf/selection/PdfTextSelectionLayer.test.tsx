@@ -60,8 +60,7 @@ async function select(bytes: Promise<Uint8Array>, pages = [1], stored: PdfHighli
 
 const layer = (page = 1) => screen.getByRole('document', { name: `Selectable text for page ${page}` });
 const button = (name: string) => screen.getByRole('button', { name, exact: true });
-const loaded = (text: string, page = 1) =>
-  expect.element(layer(page), { timeout: 10_000 }).toHaveTextContent(text);
+const loaded = (text: string, page = 1) => expect.element(layer(page)).toHaveTextContent(text);
 const copied = () => getSelection()?.toString();
 
 test.each([0, 90, 180, 270] as const)(

@@ -62,9 +62,9 @@ async function read({ bytes = lecturePdf({ pages: 40 }), resumePage = 1, width =
 
 test('only the pages near the view are drawn, pixel for pixel', async () => {
   const { jump, seen } = await read();
-  await expect.poll(() => pagesWith('canvas'), { timeout: 10_000 }).toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
+  await expect.poll(() => pagesWith('canvas')).toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
   jump(99, { behavior: 'auto' });
-  await expect.poll(() => pagesWith('canvas'), { timeout: 10_000 }).toEqual([33, 34, 35, 36, 37, 38, 39, 40]);
+  await expect.poll(() => pagesWith('canvas')).toEqual([33, 34, 35, 36, 37, 38, 39, 40]);
   expect(pagesWith('i')).toEqual(pagesWith('canvas'));
   const { width, height } = box(40).getBoundingClientRect();
   expect(box(40).querySelector('canvas')).toMatchObject({ width, height });
@@ -111,7 +111,7 @@ test('a pinch keeps the point under the pointer, and the page is drawn sharp aga
   expect(after.width / before.width).toBeGreaterThan(1.7);
   expect(Math.abs(after.left + after.width * 0.75 - clientX)).toBeLessThan(3);
   expect(Math.abs(after.top + after.height / 2 - clientY)).toBeLessThan(3);
-  await expect.poll(() => box(21).querySelector('canvas')?.width, { timeout: 10_000 }).toBe(after.width);
+  await expect.poll(() => box(21).querySelector('canvas')?.width).toBe(after.width);
 });
 
 test('the student stays on their page through the zoom buttons, a wider window and reopening', async () => {
@@ -143,7 +143,7 @@ test('following the notes skips no page and ends once, also when the student int
   const { jump, seen } = await read();
   const arrived = vi.fn();
   jump(7, { follow: true, onFollowEnd: arrived });
-  await expect.poll(() => arrived, { timeout: 10_000 }).toHaveBeenCalledOnce();
+  await expect.poll(() => arrived).toHaveBeenCalledOnce();
   await expect.poll(() => seen.followed.slice(0, 6)).toEqual([1, 2, 3, 4, 5, 6]);
   await expect.poll(() => seen.current).toBe(7);
 
@@ -161,6 +161,6 @@ test('a page that cannot be drawn says so, and the others are drawn', async () =
   const text = Array.from(await textPdf({}, {}), (byte) => String.fromCharCode(byte)).join('');
   const withLostPage = text.replace('/Count 2', '/Count 3');
   await read({ bytes: Promise.resolve(Uint8Array.from(withLostPage, (letter) => letter.charCodeAt(0))) });
-  await expect.poll(() => pagesWith('[role="alert"]'), { timeout: 10_000 }).toEqual([3]);
+  await expect.poll(() => pagesWith('[role="alert"]')).toEqual([3]);
   expect(pagesWith('canvas')).toEqual([1, 2]);
 });

@@ -15,8 +15,8 @@ function fetchFont(): Uint8Array | undefined {
   request.responseType = 'arraybuffer';
   try {
     request.send();
-  } catch (error) {
-    console.error('Could not load the Korean PDF font:', error);
+  } catch {
+    return undefined; // it is tried again, and reported, when a page needs it
   }
   return request.status === 200 ? new Uint8Array(request.response) : undefined;
 }
@@ -30,6 +30,7 @@ export function offerKoreanFont(pdfium: Pdfium): void {
   const mapFont = (_self: number, _weight: number, _italic: number, charset: number) => {
     if (charset !== HANGUL_CHARSET) return 0;
     loadKoreanFont();
+    if (!font) console.error('Could not load the Korean PDF font.');
     return font ? FONT_HANDLE : 0;
   };
   const getFontData = (_self: number, _font: number, table: number, buffer: number, size: number) => {
