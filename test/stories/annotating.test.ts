@@ -59,6 +59,20 @@ const looksLike = (colour: string) =>
     return one?.every((byte, index) => Math.abs(byte - (other?.[index] ?? 0)) < 4) === true;
   }, `about ${colour}`);
 
+type Lecture = Awaited<ReturnType<typeof addLecture>>;
+
+/** Drags over the words until the page's text is there to be selected. */
+async function highlight(page: Page, lecture: Lecture, ...words: Parameters<Lecture['drag']>) {
+  await lecture.press('Select');
+  await expect
+    .poll(async () => {
+      await lecture.drag(...words);
+      return page.getByRole('button', { name: 'Highlight' }).isVisible();
+    }, patiently)
+    .toBe(true);
+  await lecture.press('Highlight');
+}
+
 test('draws, highlights, types and closes the window at once: all of it is there, in other readers too', async () => {
   await using app = await openWindow();
   const { page } = app;
@@ -67,14 +81,7 @@ test('draws, highlights, types and closes the window at once: all of it is there
 
   await lecture.press('Pen');
   await lecture.drag([50, 120], [200, 120]);
-  await lecture.press('Select');
-  await expect
-    .poll(async () => {
-      await lecture.drag([41, 52], [260, 52]);
-      return page.getByRole('button', { name: 'Highlight' }).isVisible();
-    }, patiently)
-    .toBe(true);
-  await lecture.press('Highlight');
+  await highlight(page, lecture, [41, 52], [260, 52]);
   await lecture.press('Text');
   await lecture.drag([50, 200], [50, 200]);
   await compose(page, '안녕하세요');
@@ -119,14 +126,7 @@ test('on a turned page at 200 %, the stored PDF and a captured region have each 
 
   await lecture.press('Pen');
   await lecture.drag([180, 60], [180, 120]);
-  await lecture.press('Select');
-  await expect
-    .poll(async () => {
-      await lecture.drag([248, 41], [248, 116]);
-      return page.getByRole('button', { name: 'Highlight' }).isVisible();
-    }, patiently)
-    .toBe(true);
-  await lecture.press('Highlight');
+  await highlight(page, lecture, [248, 41], [248, 116]);
   await lecture.press('Show in Finder');
   await expect.poll(() => app.opened, patiently).toEqual([lecture.path]);
 

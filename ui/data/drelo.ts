@@ -12,9 +12,6 @@ const notLoaded = text(
 
 export const dreloStatus = new Resource(() => mivexLocal().drelo({ action: 'status' }));
 
-export const loadDreloStatus = () => dreloStatus.load({ force: true });
-export const cachedDreloStatus = () => dreloStatus.state().value ?? null;
-
 type Change = Exclude<Sent<'drelo:request'>, { action: 'categories' | 'set-category' | 'ask' }>;
 
 /** Asks the host for a change; its answer becomes the status that every screen shows. */
