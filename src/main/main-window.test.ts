@@ -18,7 +18,13 @@ function open({ mustStay = false } = {}) {
   const openWindow = vi.fn((_options: WindowOptions) => shown);
   const openExternal = vi.fn(async () => {});
   const window = new MainWindow({ openWindow, openExternal } as unknown as Desktop);
-  window.open({ serve: vi.fn(), onRequest: vi.fn(), locale: () => 'en', mustStay: () => mustStay });
+  window.open({
+    serve: vi.fn(),
+    bridge: vi.fn(),
+    onRequest: vi.fn(),
+    locale: () => 'en',
+    mustStay: () => mustStay,
+  });
   const system = openWindow.mock.lastCall?.[0] as WindowOptions;
   return { window, shown, system, openExternal, choose: (button: number) => choose(button) };
 }

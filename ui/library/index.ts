@@ -1,2 +1,1 @@
-export { DocumentThumbnail } from './DocumentThumbnail.tsx';
 export { LibraryPage } from './LibraryPage.tsx';

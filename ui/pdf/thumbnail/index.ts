@@ -1,0 +1,1 @@
+export { DocumentThumbnail } from './DocumentThumbnail.tsx';
