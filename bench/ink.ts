@@ -25,7 +25,7 @@ const handwriting = (count: number): Stroke[] =>
     })),
   }));
 
-/** Opens a lecture, takes the pen and answers where the page lies. */
+/** Opens a lecture, takes the pen and returns where the page lies. */
 async function takePen({ id, count }: { id: string; count: number }) {
   history.pushState({}, '', `/study/${id}`);
   const shown = () => document.querySelector('[data-page] canvas');

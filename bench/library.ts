@@ -16,7 +16,7 @@ async function fillLibrary(userData: string): Promise<void> {
   await store.close();
 }
 
-/** The program starts at Home; this goes on to the library as soon as it can. Answers clock times. */
+/** The program starts at Home; this goes on to the library as soon as it can. Returns clock times. */
 async function reachLibrary() {
   const shown = async (selector: string) => {
     while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);

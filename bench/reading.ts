@@ -11,7 +11,7 @@ const TYPING_PAUSE_MS = 180;
 /** Pixels a millisecond: about six slides a second. */
 const SCROLLING_SPEED = 2;
 
-/** Goes to a lecture or scrolls to a page, and answers the time until a frame has shown that page's picture. */
+/** Goes to a lecture or scrolls to a page, and returns the time until a frame has shown that page's picture. */
 async function timeToPicture({ path, page }: { path?: string; page: number }): Promise<number> {
   const box = `[data-page="${page}"]`;
   const start = performance.now();
@@ -39,7 +39,7 @@ async function framesOfScrolling(speed: number): Promise<number[]> {
   return frames;
 }
 
-/** Opens find and pastes the word at once, which leaves it the least time. Answers when the count is shown. */
+/** Opens find and pastes the word at once, which leaves it the least time. Returns when the count is shown. */
 async function timeToFind(word: string): Promise<number> {
   dispatchEvent(new CustomEvent('desktop:pdf-find', { detail: 'find' }));
   const start = performance.now();

@@ -1,11 +1,11 @@
 // A pass over a large semester in which nothing has changed.
 import { monitorEventLoopDelay } from 'node:perf_hooks';
-import { sparingly } from '../src/main/drelo/index.ts';
+import { throttle } from '../src/main/drelo/index.ts';
 import { openSync } from '../test/open-sync.ts';
 import { printFigure } from './figure.ts';
 
 const notices: number[] = [];
-await using student = await openSync({ changed: sparingly(() => notices.push(performance.now())) });
+await using student = await openSync({ changed: throttle(() => notices.push(performance.now())) });
 
 const { lms } = student.outside;
 const html =

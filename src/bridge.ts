@@ -93,7 +93,7 @@ type CallByAction<Name extends Channel, Answers> = <Action extends keyof Answers
   request: Sent<Name> & { action: Action },
 ) => Promise<Answers[Action]>;
 
-/** Answers the function that ends the listening. */
+/** Returns the function that ends the listening. */
 type Listen<Name extends keyof Notices> = (listener: (...values: Notices[Name]) => void) => () => void;
 
 /** `window.mivex`: matters of the application. */

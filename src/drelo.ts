@@ -17,7 +17,7 @@ function isPublicSite(address: string): boolean {
   );
 }
 
-/** Answers the site's origin. */
+/** Returns the site's origin. */
 export const dreloSiteUrlSchema = z.pipe(
   z.string().check(z.trim(), z.refine(isPublicSite, INVALID_SITE)),
   z.transform((address: string) => new URL(address).origin),

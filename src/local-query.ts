@@ -47,7 +47,7 @@ export type ExecuteQuery = (query: LocalQuery) => LocalResult | Promise<LocalRes
 type ColumnOf<Table extends TableName> = keyof Row<Table> & string;
 type Names<List> = List extends `${infer First}, ${infer Rest}` ? First | Names<Rest> : List;
 
-/** What a selection answers. One that embeds other tables is named by its caller, with `shaped`. */
+/** What a selection returns. One that embeds other tables is named by its caller, with `shaped`. */
 type Selected<Table extends TableName, List> = List extends '*'
   ? Row<Table>
   : Names<List> extends ColumnOf<Table>

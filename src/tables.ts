@@ -308,7 +308,7 @@ type ValueOf<Of> = Of extends Column
   ? Values[Of['type']] | (Of['nullable'] extends true ? null : never)
   : never;
 
-/** A row as the database answers it, with booleans and JSON decoded. */
+/** A row as the database returns it, with booleans and JSON decoded. */
 export type Row<Table extends TableName> = {
   [Name in keyof (typeof tables)[Table]]: ValueOf<(typeof tables)[Table][Name]>;
 };

@@ -50,14 +50,14 @@ export async function openChatGPT({ renderPdf = vi.fn() }: { renderPdf?: RenderP
     restartHost: () => {
       current = start();
     },
-    /** Adds the account of this student, and answers its id. */
+    /** Adds the account of this student, and returns its id. */
     async signInAs(name: string, differences: Partial<Account> = {}) {
       const account = { sub: name, email: `${name}@tarvel.example`, forged: undefined, ...differences };
       Object.assign(outside.account, account);
       await auth.connect();
       return auth.vault.active().id;
     },
-    /** The next sign-in page stays open. Answers the address that agreeing to it leads back to. */
+    /** The next sign-in page stays open. Returns the address that agreeing to it leads back to. */
     holdNextPage: () =>
       new Promise<URL>((opened) =>
         browser.mockImplementationOnce(async (url) => {
@@ -85,7 +85,7 @@ export type OpenChatGPT = Awaited<ReturnType<typeof openChatGPT>>;
 export const letPass = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
 
 /** Something that a stand-in waits for. */
-export function gate() {
+export function latch() {
   let open = () => {};
   const opened = new Promise<void>((resolve) => {
     open = resolve;

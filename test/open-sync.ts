@@ -32,7 +32,7 @@ export async function openSync({ changed = () => {}, now = new Date() } = {}) {
     });
   let sync = start();
 
-  /** Answers the state after a whole pass. */
+  /** Returns the state after a whole pass. */
   async function pass() {
     sync.start(true);
     await sync.idle();

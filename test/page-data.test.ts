@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest';
 import type { LocalFileRequest } from '#contracts/local-client';
 import type { LocalQuery } from '#contracts/local-query';
 import { EMPTY_PAGE_ANNOTATIONS } from '#core/schemas/annotations';
-import { loadAnnotations, saveAnnotations } from '../ui/data/annotations.ts';
+import { flushAnnotationSaves, loadAnnotations } from '../ui/data/annotations.ts';
 import { createDocuments, deleteDocument, documents, listDocuments } from '../ui/data/documents.ts';
 import { flashcardStore } from '../ui/data/flashcards.ts';
 import { listPastPapers, uploadPastPaper } from '../ui/data/past-papers.ts';
@@ -73,17 +73,19 @@ test('a deleted document takes all its files along, but none while its row canno
   expect(database.rows('past_papers')).toEqual([]);
 });
 
-test('marks load after the saves under way; a failed save or a damaged list harms no other', async () => {
+test('marks load after the last save, and a damaged list harms no other', async () => {
   const { database, addDocument } = openPage();
   const { id } = addDocument();
   const box = { id: 'a', x: 1, y: 2, color: '#000', fontSize: 14, text: 'kept' };
   const marks = { ...EMPTY_PAGE_ANNOTATIONS, texts: [box] };
-  const refused = expect(saveAnnotations(id, 99, marks)).rejects.toThrow();
-  await Promise.all([refused, saveAnnotations(id, 1, marks)]);
+  const store = (page_no: number) => database.mutate('annotations', { document_id: id, page_no, ...marks });
+  store(1);
   database.db.exec(`UPDATE annotations SET strokes = '[{"id":7}]'`);
 
-  void saveAnnotations(id, 2, EMPTY_PAGE_ANNOTATIONS);
-  void saveAnnotations(id, 2, marks);
+  flushAnnotationSaves(id, async () => {
+    await new Promise(setImmediate);
+    store(2);
+  });
   expect([...(await loadAnnotations(id))]).toEqual([
     [1, marks],
     [2, marks],

@@ -7,7 +7,7 @@ interface AppScheme {
   assetRoot: string;
   requests: Requests;
   restart: { readonly installing: boolean };
-  /** Answers nothing to what is none of its routes. */
+  /** Returns nothing to what is none of its routes. */
   localHttp(request: Request, context: RequestContext): Promise<Response | undefined>;
   printStudyPdf: Serve;
 }

@@ -79,12 +79,12 @@ export class MainWindow {
     return this.#window.createSiteView(options);
   }
 
-  /** Answers the index of the chosen button. The first is the safe one: Enter and Escape choose it. */
+  /** Returns the index of the chosen button. The first is the safe one: Enter and Escape choose it. */
   async ask(question: Pick<Question, 'message' | 'detail' | 'buttons'>): Promise<number> {
     return this.#window?.ask({ ...question, defaultButton: 0, cancelButton: 0 }) ?? 0;
   }
 
-  /** Has the page save its pending edits, and answers whether it did. */
+  /** Has the page save its pending edits, and returns whether it did. */
   saveOnClose(): Promise<boolean> {
     if (!this.#window) return Promise.resolve(false);
     return new Promise((report) => {

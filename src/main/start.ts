@@ -2,7 +2,7 @@ import type { Surroundings } from './host.ts';
 import type { Desktop } from './platform/port.ts';
 import { windowLook } from './window-look.ts';
 
-/** Runs the program to its end, and answers its exit code. When it runs already, that one shows its window. */
+/** Runs the program to its end, and returns its exit code. When it runs already, that one shows its window. */
 export async function runMivex(surroundings: Surroundings): Promise<number> {
   const { platform, userData, beforeWindow } = surroundings;
   let desktop: Desktop | null = null;

@@ -4,8 +4,8 @@ import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, join } from 'node:path';
 import { WebSocket } from 'ws';
-import { blankAddress, proxiedOrigin } from '../../src/main/platform/chromium/door.ts';
 import { findBrowser } from '../../src/main/platform/chromium/find-browser.ts';
+import { blankAddress, proxiedOrigin } from '../../src/main/platform/chromium/page-server.ts';
 import { openDisplay } from './display.ts';
 import { until } from './until.ts';
 

@@ -10,7 +10,7 @@ function chunk(type: string, data: Buffer) {
   return framed;
 }
 
-/** `pixel` answers red, green, blue and opacity, or grey and opacity. */
+/** `pixel` returns red, green, blue and opacity, or grey and opacity. */
 export function png(width: number, height: number, pixel: (x: number, y: number) => number[]) {
   const channels = pixel(0, 0).length;
   const rows: number[] = [];

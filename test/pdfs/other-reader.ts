@@ -30,7 +30,7 @@ function textOn(page: number) {
   return length ? engine.pdfium.UTF16ToString(textAt) : '';
 }
 
-/** Draws the page with its annotations. Answers the colour so many points from its left and bottom edges. */
+/** Draws the page with its annotations. Returns the colour so many points from its left and bottom edges. */
 function coloursOn(page: number) {
   const width = Math.round(engine.FPDF_GetPageWidthF(page));
   const height = Math.round(engine.FPDF_GetPageHeightF(page));

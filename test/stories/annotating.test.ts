@@ -35,7 +35,7 @@ const earlierStroke: Stroke = {
 
 /** Keeps the next save from going on: `held` settles once it has begun. */
 async function holdNextSave(page: Page) {
-  const gate = await page.evaluateHandle(() => {
+  const latch = await page.evaluateHandle(() => {
     const { postMessage } = Worker.prototype;
     const held = new Promise<() => void>((hold) => {
       Worker.prototype.postMessage = function (this: Worker, ...parts: Parameters<typeof postMessage>) {
@@ -47,8 +47,8 @@ async function holdNextSave(page: Page) {
     return { held };
   });
   return {
-    held: () => gate.evaluate(({ held }) => held.then(() => {})),
-    release: () => gate.evaluate(({ held }) => held.then((goOn) => goOn())),
+    held: () => latch.evaluate(({ held }) => held.then(() => {})),
+    release: () => latch.evaluate(({ held }) => held.then((goOn) => goOn())),
   };
 }
 

@@ -12,9 +12,9 @@ import { textPdf } from '../pdfs/index.ts';
 import { lookAt } from '../pdfs/other-reader.ts';
 import { openStore } from '../pdfs/store.ts';
 
-/** Lets the student work and kills the host at a random moment of a step. Answers what it had reported by then. */
+/** Lets the student work and kills the host at a random moment of a step. Returns what it had reported by then. */
 async function workAndKill(userData: string, id: string, firstStep: number) {
-  const host = spawn(process.execPath, ['dist/demo/tireless-student.js', userData, id, String(firstStep)], {
+  const host = spawn(process.execPath, ['dist/demo/save-loop.js', userData, id, String(firstStep)], {
     stdio: ['ignore', 'pipe', 'inherit'],
     env: {}, // whatever it tells Node to load would be loaded a hundred times
   });
@@ -56,7 +56,7 @@ function checkRows(database: LocalDatabase, steps: number[], unreported: number)
   database.statement('DELETE FROM folders').run();
 }
 
-/** Answers whether the database has marks that the file lacks. */
+/** Returns whether the database has marks that the file lacks. */
 function checkMarks(database: LocalDatabase, pdf: Buffer, steps: number[], unreported: number) {
   const rows = database.rows('annotations');
   const areAhead = steps.slice(-3).map((step) => {

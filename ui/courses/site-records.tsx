@@ -24,7 +24,7 @@ const ANNOUNCEMENTS_SHOWN = 4;
 
 interface ListProps {
   items: DashboardItems;
-  /** Answers nothing where every row is of the same course. */
+  /** Returns nothing where every row is of the same course. */
   courseTitleOf: (courseId: string) => string | undefined;
 }
 

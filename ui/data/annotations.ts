@@ -8,21 +8,7 @@ import {
 } from '#core/schemas/annotations';
 import { localClient } from './client.ts';
 
-const saveChains = new Map<string, Promise<unknown>>();
 const finalFlushes = new Set<{ documentId: string; flush: Promise<void> }>();
-
-/** Writes a page's row alone, after the document's earlier saves. The study screen saves into the PDF instead. */
-export function saveAnnotations(documentId: string, page: number, marks: PageAnnotations): Promise<void> {
-  const write = async () => {
-    const row = { document_id: documentId, page_no: page, ...marks };
-    await dataOf(localClient.from('annotations').upsert(row, { onConflict: 'document_id,page_no' }));
-  };
-  const save = (saveChains.get(documentId) ?? Promise.resolve()).then(write, write);
-  const forget = () => saveChains.get(documentId) === save && saveChains.delete(documentId);
-  saveChains.set(documentId, save);
-  save.then(forget, forget);
-  return save;
-}
 
 /** Runs a document's last save; opening it again waits for that. */
 export function flushAnnotationSaves(documentId: string, flush: () => Promise<void>): void {
@@ -32,11 +18,8 @@ export function flushAnnotationSaves(documentId: string, flush: () => Promise<vo
   running.flush.then(forget, forget);
 }
 
-function runningSaves(documentId: string): Promise<unknown>[] {
-  const flushes = [...finalFlushes].filter((one) => one.documentId === documentId).map(({ flush }) => flush);
-  const chain = saveChains.get(documentId);
-  return chain ? [...flushes, chain] : flushes;
-}
+const runningSaves = (documentId: string) =>
+  [...finalFlushes].filter((one) => one.documentId === documentId).map(({ flush }) => flush);
 
 const listOrNone = <Mark extends z.ZodMiniType>(mark: Mark, stored: unknown) =>
   z.array(mark).safeParse(stored).data ?? [];

@@ -108,11 +108,6 @@ export async function downloadDocumentPdf(id: string): Promise<Uint8Array> {
   return downloadPdf((await readDocument(id)).storage_path);
 }
 
-export async function openDocument(id: string) {
-  const record = await loadDocumentRecord(id);
-  return { ...record, data: await downloadDocumentPdf(id) };
-}
-
 /** The row goes first: a document that cannot be deleted keeps its PDF. */
 export async function deleteDocument(id: string, userId: string): Promise<void> {
   const { storage_path: path } = await readDocument(id);

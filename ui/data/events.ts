@@ -29,7 +29,7 @@ export function announce<Name extends EventName>(name: Name, ...[detail]: Window
   dispatchEvent(new CustomEvent(name, { detail }));
 }
 
-/** Answers the function that ends the listening. */
+/** Returns the function that ends the listening. */
 export function listen<Name extends EventName>(name: Name, listener: Listener<Name>): () => void {
   const hear = (event: Event) => listener((event as CustomEvent).detail);
   addEventListener(name, hear);

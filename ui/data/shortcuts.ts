@@ -19,7 +19,7 @@ export const saveShortcuts = async (chosen: ShortcutBindings) =>
 /** While a shortcut is recorded, the menu lets go of its keys. */
 export const setShortcutRecording = (recording: boolean) => mivex().setShortcutRecording(recording);
 
-/** The menu's commands; answers the function that ends the listening. */
+/** The menu's commands; returns the function that ends the listening. */
 export const onAppCommand = (listener: (action: ShortcutAction) => void) => mivex().onCommand(listener);
 
 const subscribe = (listener: () => void) => listen('desktop:shortcuts-changed', listener);

@@ -21,7 +21,7 @@ async function* linesOf(body: ReadableStream<Uint8Array>) {
 type StudyStreamEvent =
   { type: 'delta'; text: string } | { type: 'done'; content: string } | { type: 'error'; error: string };
 
-/** Hands on a study route's text as it is written, and answers the final content. */
+/** Hands on a study route's text as it is written, and returns the final content. */
 export async function readNdjsonStream(
   response: Response,
   fallback: string,

@@ -1,4 +1,4 @@
 import { callLocalService } from './services.ts';
 
-/** Answers the stored step, which is another one than `to` when the move wasn't allowed. */
+/** Returns the stored step, which is another one than `to` when the move wasn't allowed. */
 export const advanceTutorialStep = callLocalService('lib/tutorial:advanceTutorialStep');

@@ -16,7 +16,7 @@ export interface Drops {
 export function useDropTarget({ onDropDocument, onDropFolder }: Drops) {
   const [isOver, setOver] = useState(false);
 
-  /** Answers what a drop would do, and keeps a drag that it takes from the page below. */
+  /** Returns what a drop would do, and keeps a drag that it takes from the page below. */
   function claim(event: DragEvent) {
     const { dataTransfer } = event;
     const type = dataTransfer.types.includes(FOLDER_DRAG_TYPE) ? FOLDER_DRAG_TYPE : DOCUMENT_DRAG_TYPE;

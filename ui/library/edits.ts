@@ -90,7 +90,7 @@ export async function moveFolderTo(folderId: string, location: LibraryLocation, 
   await succeeds(Promise.all(shown), m.library_err_move_folder());
 }
 
-/** Answers the new folder's id, unless there is none. */
+/** Returns the new folder's id, unless there is none. */
 export async function createFolderHere({ folder, location, library }: LibraryView, userId: string) {
   if (folder && folderAncestors(folder, library.folders).length >= MAX_FOLDER_DEPTH) {
     toast.error(m.library_err_folder_depth());

@@ -86,7 +86,7 @@ function useLastInDocumentPane() {
   return wasInPane;
 }
 
-/** Serves the application's menu, and answers the same path for the palette. */
+/** Serves the application's menu, and returns the same path for the palette. */
 export function useAppCommands(place: Place, commands: Commands) {
   const wasInPane = useLastInDocumentPane();
 

@@ -63,7 +63,7 @@ export class LinkedPages {
     if (isRefused && this.#isMirroring) this.#notesTimer = setTimeout(this.mirror, RETRY_MS);
   };
 
-  /** Answers the function to call when the PDF is hidden again. */
+  /** Returns the function to call when the PDF is hidden again. */
   showPdf(): () => void {
     this.#isPdfShown = true;
     this.#pending = pendingFollowJump(this.#pending, this.#target.current());
@@ -74,7 +74,7 @@ export class LinkedPages {
     };
   }
 
-  /** Answers the function that ends it. */
+  /** Returns the function that ends it. */
   startMirroring(settledMs: number): () => void {
     this.#isMirroring = true;
     const frame = requestAnimationFrame(this.mirror);

@@ -66,7 +66,7 @@ export class ChatGPTAuth {
     this.vault.save({ activeId: id });
   }
 
-  /** Answers whether the service revoked the access too; on this machine it is gone either way. */
+  /** Returns whether the service revoked the access too; on this machine it is gone either way. */
   async disconnect(id: string): Promise<boolean> {
     this.cancel();
     await Promise.allSettled([this.#refreshing.get(id)]);
@@ -94,7 +94,7 @@ export class ChatGPTAuth {
     this.vault.saveRenewed();
   }
 
-  /** One trip to the browser. Answers the saved account to reconnect instead, if the student has it already. */
+  /** One trip to the browser. Returns the saved account to reconnect instead, if the student has it already. */
   async #run(attempt: Attempt): Promise<ChatGPTRegistration | undefined> {
     const signIn = new AbortController();
     const { signal } = signIn;

@@ -16,7 +16,7 @@ export class CallbackServer {
     this.#state = Buffer.from(state);
   }
 
-  /** Answers the accepted callback; its browser tab waits for `close`. */
+  /** Returns the accepted callback; its browser tab waits for `close`. */
   listen(onListening: (redirectUri: string) => Promise<void>): Promise<URL> {
     return new Promise((accept, fail) => {
       this.#accept = accept;

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { gate, letPass, openChatGPT } from '../../../test/open-chatgpt.ts';
+import { latch, letPass, openChatGPT } from '../../../test/open-chatgpt.ts';
 import { listModels } from './index.ts';
 
 const only = (slug: string) =>
@@ -32,7 +32,7 @@ test('after a switch, the other account’s models are never answered', async ()
   const garam = await signInAs('garam');
   await signInAs('mina');
   await listModels(auth);
-  const [asked, answered] = [gate(), gate()];
+  const [asked, answered] = [latch(), latch()];
   outside.answerNext('/models', async () => {
     asked.open();
     await answered.opened;

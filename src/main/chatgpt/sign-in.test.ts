@@ -1,6 +1,6 @@
 import { get } from 'node:http';
 import { describe, expect, test, vi } from 'vitest';
-import { gate, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
+import { latch, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
 import type { Account } from '../../../test/stand-ins/identity.ts';
 
 const refusal = (error: unknown) => () => Response.json({ error }, { status: 400 });
@@ -28,7 +28,7 @@ async function begin({ auth, holdNextPage }: OpenChatGPT, id?: string) {
   return { callback: await page, ended };
 }
 
-test('stray callbacks are turned away, the right one connects, and the door closes behind it', async () => {
+test('stray callbacks are turned away, the right one connects, and the server closes behind it', async () => {
   const student = await openChatGPT();
   const { callback, ended } = await begin(student);
   const asOtherHost = await new Promise((answered) =>
@@ -44,7 +44,7 @@ test('stray callbacks are turned away, the right one connects, and the door clos
   }
   await expect(student.auth.connect()).rejects.toThrow('Finish or cancel the current ChatGPT sign-in first.');
 
-  const [asked, answered] = [gate(), gate()];
+  const [asked, answered] = [latch(), latch()];
   student.outside.answerNext('jwks', async ({ url }) => {
     asked.open();
     await answered.opened;

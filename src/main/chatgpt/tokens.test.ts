@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { ISSUER } from '#contracts/build-settings';
-import { gate, letPass, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
+import { latch, letPass, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
 import { listModels } from './index.ts';
 
 const renewed = { access_token: 'new', refresh_token: 'newer', token_type: 'BEARER', expires_in: 3600 };
@@ -15,7 +15,7 @@ async function nearExpiry() {
 }
 
 function holdRefresh({ outside }: OpenChatGPT) {
-  const [asked, answered] = [gate(), gate()];
+  const [asked, answered] = [latch(), latch()];
   outside.answerNext('oauth/token', async () => {
     asked.open();
     await answered.opened;

@@ -1,4 +1,4 @@
-export { keepInStep, sparingly } from './schedule.ts';
+export { scheduleSync, throttle } from './schedule.ts';
 export { CourseSiteView } from './site-view.ts';
 export { DreloStore } from './store.ts';
 export { DreloSync } from './sync.ts';

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { Desktop } from '../platform/port.ts';
-import { keepInStep, sparingly } from './schedule.ts';
+import { scheduleSync, throttle } from './schedule.ts';
 
 const MINUTE = 60_000;
 
@@ -13,7 +13,7 @@ test('courses are checked at the start, on the clock and after sleep, but not wh
   const counts = () => [sync.start.mock.calls.length, sync.checkAnnouncements.mock.calls.length];
   let isPaused = false;
 
-  keepInStep(sync, desktop, () => isPaused);
+  scheduleSync(sync, desktop, () => isPaused);
   expect(counts()).toEqual([1, 0]);
   vi.advanceTimersByTime(15 * MINUTE);
   wakeUp();
@@ -32,7 +32,7 @@ test('the page hears of a flood of changes at most twice a second, and always of
   vi.useFakeTimers({ now: 0 });
   onTestFinished(() => void vi.useRealTimers());
   const notices: number[] = [];
-  const changed = sparingly(() => notices.push(Date.now()));
+  const changed = throttle(() => notices.push(Date.now()));
   while (Date.now() < 1300) {
     changed();
     vi.advanceTimersByTime(10);

@@ -6,7 +6,7 @@ const ANNOUNCEMENTS_EVERY_MS = 2 * 60_000;
 const NOTICE_EVERY_MS = 600;
 
 /** Syncs now, on the clock and after sleep, for as long as the program runs. */
-export function keepInStep(
+export function scheduleSync(
   sync: Pick<DreloSync, 'start' | 'checkAnnouncements'>,
   desktop: Pick<Desktop, 'onWakeUp' | 'onQuit'>,
   isPaused: () => boolean,
@@ -20,16 +20,16 @@ export function keepInStep(
 }
 
 /** Each notice makes the page reload its courses: the first goes at once, those close behind it as one. */
-export function sparingly(notify: () => void): () => void {
-  let isResting = false;
+export function throttle(notify: () => void): () => void {
+  let isWaiting = false;
   let hasMore = false;
   return function changed() {
-    hasMore = isResting;
-    if (isResting) return;
-    isResting = true;
+    hasMore = isWaiting;
+    if (isWaiting) return;
+    isWaiting = true;
     notify();
     setTimeout(() => {
-      isResting = false;
+      isWaiting = false;
       if (hasMore) changed();
     }, NOTICE_EVERY_MS).unref();
   };

@@ -26,7 +26,7 @@ async function drawPages(parser: HiddenPage, maxLength: number): Promise<string[
   let length = 0;
   for (let page = 1; page <= pages; page++) {
     const image = String(await parser.evaluate(`drawPdfPage(${page})`));
-    // A canvas that is out of memory answers an empty picture instead of failing.
+    // A canvas that is out of memory returns an empty picture instead of failing.
     if (!image.startsWith('data:image/jpeg;base64,'))
       throw new Error('Could not prepare all PDF pages for the summary.');
     length += image.length;

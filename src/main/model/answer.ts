@@ -31,7 +31,7 @@ function requireWithinLimit(length: number): void {
   if (length > answerLimit) throw new Error('This summary is too long. Try a shorter lecture.');
 }
 
-/** Reads a streamed response up to its completion, and answers its text. */
+/** Reads a streamed response up to its completion, and returns its text. */
 export async function readSummaryStream(body: ReadableStream<Uint8Array>, reading: Reading): Promise<string> {
   const answer = new Answer(reading);
   for await (const event of readEvents(body, reading.signal)) {
@@ -96,7 +96,7 @@ class Answer {
     return output;
   }
 
-  /** Adds to a part, or replaces it by its finished text. Answers the structured text so far. */
+  /** Adds to a part, or replaces it by its finished text. Returns the structured text so far. */
   #write(event: ModelEvent, written: string, finished: boolean): string {
     const { parts } = this.#outputOf(event);
     const part = parts.get(event.content_index) ?? { text: '', finished: false };

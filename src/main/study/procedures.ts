@@ -140,7 +140,7 @@ export function runRpc(database: LocalDatabase, name: string, input: unknown, no
   return database.durably(() => procedure(database, input, now));
 }
 
-/** Runs `action` once the caller has returned, and answers as a query would. */
+/** Runs `action` once the caller has returned, and returns as a query would. */
 export function rpcResult<Item>(action: () => Item[]) {
   const answer: Promise<LocalResult<Item[]>> = Promise.resolve()
     .then(action)

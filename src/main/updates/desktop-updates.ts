@@ -5,7 +5,7 @@ export interface UpdateFeed {
   /** The newest release, when it is newer than this build. Downloads nothing. */
   check(): Promise<{ version: string; notes?: unknown } | null>;
   download(): Promise<void>;
-  /** Hands the download to the installer, and answers what that made of it. */
+  /** Hands the download to the installer, and returns what that made of it. */
   stage(): Promise<'update-downloaded' | 'update-not-available'>;
   /** Has the staged version replace this one as soon as the program has ended. */
   install(): void;

@@ -7,7 +7,7 @@ export class UpdateWork {
     return this.#count > 0;
   }
 
-  /** Answers the function that counts the work out again, to be called once. */
+  /** Returns the function that counts the work out again, to be called once. */
   begin(): () => void {
     this.#count++;
     return () => {

@@ -15,7 +15,7 @@ function historyAction(event: KeyboardEvent) {
   return letter === 'y' ? 'redo' : undefined;
 }
 
-/** Answers whether the key was the editor's. */
+/** Returns whether the key was the editor's. */
 function runKey(event: KeyboardEvent, editor: AnnotationEditor, onEscape: () => void): boolean {
   const { selection, isEditing } = editor.state;
   const { key, target } = event;

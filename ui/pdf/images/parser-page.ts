@@ -5,14 +5,14 @@ const LONGER_SIDE = 1800;
 
 let doc: PdfDocument;
 
-/** Answers the number of pages. */
+/** Returns the number of pages. */
 async function openPdf(address: string): Promise<number> {
   const answer = await fetch(address);
   doc = await openPdfDocument(new Uint8Array(await answer.arrayBuffer()));
   return doc.pageCount;
 }
 
-/** Answers a JPEG data URL. */
+/** Returns a JPEG data URL. */
 async function drawPdfPage(page: number): Promise<string> {
   const size = doc.viewport(page);
   const scale = LONGER_SIDE / Math.max(size.width, size.height);

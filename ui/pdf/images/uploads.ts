@@ -21,7 +21,7 @@ const uploadPageImage = (doc: PdfDocument, page: number, marks: PageAnnotations,
     storePageImage(path, await renderAnnotatedPageJpeg(doc, page, marks)),
   );
 
-/** Answers the paths of the pictures, in the order of `pages`. */
+/** Returns the paths of the pictures, in the order of `pages`. */
 async function uploadPageImages(lecture: Lecture, name: string, pages: number[], onProgress?: Progress) {
   const { doc, annotations, userId, documentId } = lecture;
   const paths: string[] = [];

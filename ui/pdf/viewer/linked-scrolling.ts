@@ -74,12 +74,12 @@ export function pendingFollowJump(
   );
 }
 
-/** Answers the request when it must be tried again. */
+/** Returns the request when it must be tried again. */
 export function retryPdfJump(request: PdfJumpRequest, pdfJump: PdfJump | null, enabled: boolean) {
   return enabled && pdfJump?.(request.page, request.options) ? null : request;
 }
 
-/** Answers the page when it must be tried again. */
+/** Returns the page when it must be tried again. */
 export function retryNotesJump(
   page: number,
   notesJump: ((page: number) => boolean) | null,

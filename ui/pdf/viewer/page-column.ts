@@ -22,7 +22,7 @@ export interface Anchor {
 const overlap = (start: number, length: number, viewStart: number, viewLength: number) =>
   Math.max(0, Math.min(start + length, viewStart + viewLength) - Math.max(start, viewStart));
 
-/** Answers where the pages are, from the layout as it is right now. */
+/** Returns where the pages are, from the layout as it is right now. */
 export class PageColumn {
   readonly area: HTMLElement;
   readonly element: HTMLElement;

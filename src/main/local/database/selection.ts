@@ -8,7 +8,7 @@ interface Field {
   name: string;
   /** The column that holds the value, or the key to the related rows. */
   column: string;
-  /** Reads the related rows of all keys in one query, and answers the field's value for each key. */
+  /** Reads the related rows of all keys in one query, and returns the field's value for each key. */
   related?: (database: LocalDatabase, keys: unknown[]) => (key: unknown) => unknown;
 }
 

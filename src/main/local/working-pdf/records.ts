@@ -54,7 +54,7 @@ export class PdfRecords {
     return this.markedPages(id).some((page) => !this.#database.preference(embeddedKey(id, page)));
   }
 
-  /** Records a save just before its file is put in place. Answers the function that takes it back. */
+  /** Records a save just before its file is put in place. Returns the function that takes it back. */
   beginSave(id: string, writing: Writing, newRevision: string, annotations: PageAnnotations) {
     const database = this.#database;
     const place = { document_id: id, page_no: writing.page };

@@ -74,7 +74,7 @@ async function recoverFont(update: Update, ref: Ref) {
   return repaired;
 }
 
-/** Answers how many characters it repaired. A damaged font stays as it is. */
+/** Returns how many characters it repaired. A damaged font stays as it is. */
 export async function recoverPdfText(update: Update) {
   let repaired = 0;
   for (const ref of update.file.refs()) repaired += await recoverFont(update, ref).catch(() => 0);

@@ -160,7 +160,7 @@ function keepOriginal(path: string, identity?: string) {
   else rmSync(copy);
 }
 
-/** Prepares the version with these stamps on one page. Answers nothing if the file no longer is that revision. */
+/** Prepares the version with these stamps on one page. Returns nothing if the file no longer is that revision. */
 async function stamp(request: PageToStamp): Promise<NextVersion | undefined> {
   const { path } = request;
   const stored = await storedVersion(path, request.revision);
