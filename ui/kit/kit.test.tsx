@@ -56,6 +56,18 @@ test('a menu holds the keyboard, a toast does not, and a failure that repeats is
   await expect.poll(isDialogOrMenuOpen).toBe(true);
 });
 
+test('toasts of one text keep their own actions when their ids differ', async () => {
+  const undone: string[] = [];
+  await render(<AppToaster />);
+  for (const id of ['first', 'second']) {
+    toast.success('Card deleted.', { id, action: { label: `Undo ${id}`, onClick: () => undone.push(id) } });
+  }
+  await page.getByRole('button', { name: 'Undo first' }).click();
+  await expect.element(page.getByRole('button', { name: 'Undo first' })).not.toBeInTheDocument();
+  await expect.element(page.getByRole('button', { name: 'Undo second' })).toBeVisible();
+  expect(undone).toEqual(['first']);
+});
+
 test('while confirmed work runs, the question takes no second answer', async () => {
   const answered = vi.fn();
   await render(

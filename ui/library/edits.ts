@@ -37,7 +37,7 @@ async function succeeds(work: Promise<unknown>, failure: string): Promise<boolea
     await holdClose(work);
     return true;
   } catch (error) {
-    toast.error(failure, reasonOf(error));
+    toast.error(failure, { reason: reasonOf(error) });
     return false;
   }
 }

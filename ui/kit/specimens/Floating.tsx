@@ -109,6 +109,14 @@ export function Floating() {
             {kind}
           </Button>
         ))}
+        <Button
+          variant="outline"
+          onClick={() =>
+            toast.success('Card deleted.', { action: { label: 'Undo', onClick: say('Card restored.') } })
+          }
+        >
+          with an action
+        </Button>
       </Line>
       <FloatingBar aria-label="Tools">
         <IconButton size="icon-lg" label="Pen" aria-pressed>
