@@ -48,10 +48,9 @@ export class DreloStore {
     return [...this.#sources.values()].filter((source) => !courseId || source.courseId === courseId);
   }
 
-  /** Whether any of them was new or had changed. Not for use inside a transaction that may still fail. */
+  /** Whether any of them was new or had changed. */
   saveSources(sources: DreloSource[]): boolean {
     const changes = this.database.transaction(() => sources.map((source) => this.#saveSource(source)));
-    for (const source of sources) this.#sources.set(source.id, source);
     return changes.includes(true);
   }
 
@@ -102,6 +101,11 @@ export class DreloStore {
     const upsert =
       'INSERT INTO drelo_sources VALUES (?,?,?) ON CONFLICT(id) DO UPDATE SET data=excluded.data';
     this.#run(upsert, source.id, source.courseId, data);
+    this.#sources.set(source.id, source);
+    this.database.onRollback(() => {
+      if (stored) this.#sources.set(source.id, stored);
+      else this.#sources.delete(source.id);
+    });
     if (stored && contentOf(stored) === contentOf(source)) return false;
     if (stored) this.#addToHistory(stored);
     if (source.fileDate && source.fileDate !== stored?.fileDate) {

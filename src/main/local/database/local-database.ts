@@ -18,6 +18,8 @@ export class LocalDatabase {
   /** The id of the one local profile. */
   readonly userId: string;
   readonly #statements = new Map<string, Statement<unknown[], AnyRow>>();
+  /** What `onRollback` was given in the open transaction, oldest first. */
+  readonly #undoSteps: (() => void)[] = [];
 
   constructor(directory: string) {
     createDirectory(directory);
@@ -45,18 +47,28 @@ export class LocalDatabase {
     // Immediate, so that it waits for another connection's write instead of failing half-way.
     if (isOutermost) this.statement('BEGIN IMMEDIATE').run();
     this.statement('SAVEPOINT local_operation').run();
+    const earlierSteps = this.#undoSteps.length;
     try {
       const result = action();
       if (result instanceof Promise) throw new Error('A transaction cannot wait');
       this.statement('RELEASE local_operation').run();
-      if (isOutermost) this.statement('COMMIT').run();
+      if (isOutermost) {
+        this.statement('COMMIT').run();
+        this.#undoSteps.length = 0;
+      }
       return result;
     } catch (error) {
+      for (const undo of this.#undoSteps.splice(earlierSteps).reverse()) undo();
       // Left open after a failed commit, it would swallow every later write. A full disk may have ended it already.
       if (this.db.inTransaction)
         this.db.exec(isOutermost ? 'ROLLBACK' : 'ROLLBACK TO local_operation; RELEASE local_operation');
       throw error;
     }
+  }
+
+  /** For who keeps rows in memory: `undo` runs if the open transaction, or one around it, is rolled back. */
+  onRollback(undo: () => void): void {
+    if (this.db.inTransaction) this.#undoSteps.push(undo);
   }
 
   /** A transaction that outlives a power cut, where an ordinary one outlives only the program's end. */
