@@ -1,19 +1,16 @@
-// The script of the hidden page in which the host has a PDF drawn: it never opens one itself.
-import { loadPageBitmap, openPdfDocument, type PdfDocument } from '../engine/index.ts';
+import type { ParserHandlers } from '#contracts/parser';
+import { loadPageBitmap, openPdfDocument, type PdfDocument } from '../pdf/engine/index.ts';
 
 const LONGER_SIDE = 1800;
 
 let doc: PdfDocument;
 
-/** Returns the number of pages. */
-async function openPdf(address: string): Promise<number> {
-  const answer = await fetch(address);
-  doc = await openPdfDocument(new Uint8Array(await answer.arrayBuffer()));
-  return doc.pageCount;
-}
+export const openPdf: ParserHandlers['openPdf'] = async ({ bytes }) => {
+  doc = await openPdfDocument(bytes);
+  return { pageCount: doc.pageCount };
+};
 
-/** Returns a JPEG data URL. */
-async function drawPdfPage(page: number): Promise<string> {
+export const drawPdfPage: ParserHandlers['drawPdfPage'] = async ({ page }) => {
   const size = doc.viewport(page);
   const scale = LONGER_SIDE / Math.max(size.width, size.height);
   const { data, width, height } = await loadPageBitmap(doc, page, scale);
@@ -24,7 +21,5 @@ async function drawPdfPage(page: number): Promise<string> {
   const image = canvas.toDataURL('image/jpeg', 0.85);
   // Gives its memory back now, not at the next collection.
   canvas.width = 0;
-  return image;
-}
-
-Object.assign(window, { openPdf, drawPdfPage });
+  return { image };
+};

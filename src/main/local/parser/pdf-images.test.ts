@@ -1,13 +1,13 @@
 import { afterAll, expect, test } from 'vitest';
-import { startProgram } from '../../../test/desktop/test-program.ts';
-import { openChatGPT } from '../../../test/open-chatgpt.ts';
-import { lecturePdf, textPdf, unreadablePdf } from '../../../test/pdfs/index.ts';
-import { pdfRenderer } from './pdf-images.ts';
+import { startProgram } from '../../../../test/desktop/test-program.ts';
+import { openChatGPT } from '../../../../test/open-chatgpt.ts';
+import { lecturePdf, textPdf, unreadablePdf } from '../../../../test/pdfs/index.ts';
+import { parserPages, pdfRenderer } from './index.ts';
 
 const program = await startProgram({ byAddress: true });
 afterAll(() => program[Symbol.asyncDispose]());
 
-const renderPdf = pdfRenderer('dist/renderer', program.desktop);
+const renderPdf = pdfRenderer(parserPages('dist/renderer', program.desktop));
 const unlimited = { signal: new AbortController().signal, maxLength: Infinity };
 
 /** The size of each picture, and whether it shows dark writing on light paper. */
@@ -57,12 +57,14 @@ test('a lecture whose pictures grow too large gets none', async () => {
 
 test('a damaged file fails, and so does a page that comes out empty', async () => {
   await expect(renderPdf(unreadablePdf(), unlimited)).rejects.toThrow('This file is damaged');
-  const outOfMemory = pdfRenderer('dist/renderer', {
+  const outOfMemory = parserPages('dist/renderer', {
     withHiddenPage: (options, work) =>
       program.desktop.withHiddenPage(options, async (page) => {
         await page.evaluate(`void (HTMLCanvasElement.prototype.toDataURL = () => 'data:,')`);
         return work(page);
       }),
   });
-  await expect(outOfMemory(await textPdf({}), unlimited)).rejects.toThrow('Could not prepare all PDF pages');
+  await expect(pdfRenderer(outOfMemory)(await textPdf({}), unlimited)).rejects.toThrow(
+    'Could not prepare all PDF pages',
+  );
 });

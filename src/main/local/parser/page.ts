@@ -1,0 +1,96 @@
+import {
+  type PackedRecord,
+  type ParserAnswer,
+  type ParserCall,
+  type ParserRequest,
+  packRecord,
+  parserBytesPath,
+  parserEntry,
+  unpackRecord,
+} from '#contracts/parser';
+import { notFound, serveAsset } from '../../assets.ts';
+import { appOrigin, type Desktop, type HiddenPage, type Serve } from '../../platform/port.ts';
+
+const url = `${appOrigin}/drelo-parser.html`;
+const defaultLimitMs = 180_000;
+
+export interface ParserPage extends Pick<HiddenPage, 'print'> {
+  call<Call extends ParserCall>(call: Call, request: ParserRequest<Call>): Promise<ParserAnswer<Call>>;
+}
+
+/**
+ * Gives `work` a fresh hidden page, and removes it whatever happens. When the time is up or the signal
+ * aborts, this fails at once, even if the page hangs, and so does the call that `work` is waiting for.
+ */
+export type WithParser = <Result>(
+  limits: { signal: AbortSignal; limitMs?: number },
+  work: (parser: ParserPage) => Promise<Result>,
+) => Promise<Result>;
+
+export function parserPages(assetRoot: string, desktop: Pick<Desktop, 'withHiddenPage'>): WithParser {
+  return ({ signal, limitMs = defaultLimitMs }, work) => {
+    const waiting = new WaitingBytes();
+    const serve: Serve = (request) =>
+      request.url.startsWith(appOrigin + parserBytesPath)
+        ? waiting.serve(request)
+        : serveAsset(request, assetRoot);
+    const removed = new AbortController();
+    return desktop
+      .withHiddenPage({ url, serve, limitMs, signal }, (page) =>
+        work(parserOf(page, waiting, removed.signal)),
+      )
+      .finally(() => removed.abort(signal.reason));
+  };
+}
+
+function parserOf(page: HiddenPage, waiting: WaitingBytes, removed: AbortSignal): ParserPage {
+  const whileThere = <Result>(answer: Promise<Result>) =>
+    new Promise<Result>((resolve, reject) => {
+      const giveUp = () => reject(removed.reason);
+      if (removed.aborted) giveUp();
+      removed.addEventListener('abort', giveUp);
+      answer.then(resolve, reject).finally(() => removed.removeEventListener('abort', giveUp));
+    });
+  return {
+    print: (options) => whileThere(page.print(options)),
+    async call<Call extends ParserCall>(call: Call, request: ParserRequest<Call>) {
+      const packed = await packRecord(request, waiting.put);
+      const answer = await whileThere(page.evaluate(`${parserEntry}(...${JSON.stringify([call, packed])})`));
+      return (await unpackRecord(answer as PackedRecord, waiting.take)) as ParserAnswer<Call>;
+    },
+  };
+}
+
+/** Bytes on their way between host and page. Each side takes once what the other has put. */
+class WaitingBytes {
+  readonly #byPath = new Map<string, Uint8Array>();
+
+  readonly put = (path: string, bytes: Uint8Array): void => {
+    this.#byPath.set(path, bytes);
+  };
+
+  readonly take = (path: string): Uint8Array => {
+    const bytes = this.#byPath.get(path);
+    if (!bytes) throw new Error('The hidden page did not hand over its file.');
+    this.#byPath.delete(path);
+    return bytes;
+  };
+
+  async serve(request: Request): Promise<Response> {
+    const { pathname } = new URL(request.url);
+    if (request.method === 'PUT') {
+      this.put(pathname, new Uint8Array(await request.arrayBuffer()));
+      return new Response(null, { status: 204 });
+    }
+    if (!this.#byPath.has(pathname)) return notFound();
+    const bytes = this.take(pathname);
+    // As a stream, because a response makes a copy of any other body.
+    const body = new ReadableStream({
+      start(stream) {
+        stream.enqueue(bytes);
+        stream.close();
+      },
+    });
+    return new Response(body);
+  }
+}

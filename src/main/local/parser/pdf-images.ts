@@ -1,0 +1,33 @@
+import type { ParserPage, WithParser } from './page.ts';
+
+/** Draws each page of a PDF as a JPEG data URL. Gives up, with undefined, once they outgrow `maxLength`. */
+export type RenderPdf = (
+  pdf: Uint8Array,
+  limits: { signal: AbortSignal; maxLength: number },
+) => Promise<string[] | undefined>;
+
+/** A hidden page does the drawing, and hands over one picture at a time: the host's thread stays free. */
+export function pdfRenderer(withParser: WithParser): RenderPdf {
+  return (pdf, { signal, maxLength }) =>
+    withParser({ signal }, (parser) => drawPages(parser, pdf, maxLength));
+}
+
+async function drawPages(
+  parser: ParserPage,
+  bytes: Uint8Array,
+  maxLength: number,
+): Promise<string[] | undefined> {
+  const { pageCount } = await parser.call('openPdf', { bytes });
+  const images: string[] = [];
+  let length = 0;
+  for (let page = 1; page <= pageCount; page++) {
+    const { image } = await parser.call('drawPdfPage', { page });
+    // A canvas that is out of memory returns an empty picture instead of failing.
+    if (!image.startsWith('data:image/jpeg;base64,'))
+      throw new Error('Could not prepare all PDF pages for the summary.');
+    length += image.length;
+    if (length > maxLength) return undefined;
+    images.push(image);
+  }
+  return images;
+}

@@ -1,0 +1,53 @@
+/**
+ * Everything that the host can ask of the hidden page, with its answer. Requests and answers are records of
+ * plain values. A field of the record itself may hold bytes, which travel as bytes.
+ */
+export interface ParserCalls {
+  /** The PDF stays open for the calls that follow. */
+  openPdf(request: { bytes: Uint8Array }): { pageCount: number };
+  /** `image` is a JPEG data URL. */
+  drawPdfPage(request: { page: number }): { image: string };
+}
+
+export type ParserCall = keyof ParserCalls;
+export type ParserRequest<Call extends ParserCall> = Parameters<ParserCalls[Call]>[0];
+export type ParserAnswer<Call extends ParserCall> = ReturnType<ParserCalls[Call]>;
+export type ParserHandlers = {
+  [Call in ParserCall]: (request: ParserRequest<Call>) => Promise<ParserAnswer<Call>>;
+};
+
+/** The page's one global function, through which every call enters. */
+export const parserEntry = 'answerParserCall';
+
+/** Under this path the page fetches the bytes of a request, and puts those of its answer. */
+export const parserBytesPath = '/bytes/';
+
+/** A record on its way: its plain fields, and for each field of bytes the path at which they wait. */
+export interface PackedRecord {
+  values: Record<string, unknown>;
+  paths: Record<string, string>;
+}
+
+export async function packRecord(
+  record: object,
+  put: (path: string, bytes: Uint8Array) => unknown,
+): Promise<PackedRecord> {
+  const packed: PackedRecord = { values: {}, paths: {} };
+  for (const [field, value] of Object.entries(record)) {
+    if (value instanceof Uint8Array) {
+      const path = parserBytesPath + crypto.randomUUID();
+      await put(path, value);
+      packed.paths[field] = path;
+    } else packed.values[field] = value;
+  }
+  return packed;
+}
+
+export async function unpackRecord(
+  { values, paths }: PackedRecord,
+  take: (path: string) => Uint8Array | Promise<Uint8Array>,
+): Promise<object> {
+  const record = { ...values };
+  for (const [field, path] of Object.entries(paths)) record[field] = await take(path);
+  return record;
+}
