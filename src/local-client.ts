@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import { fromPlain } from './failures.ts';
 import { bytesSchema, listOf, textOf } from './fields.ts';
 import { type ExecuteQuery, type LocalResult, Query } from './local-query.ts';
 import type { TableName } from './tables.ts';
@@ -61,6 +62,6 @@ export function createLocalClient<CallProcedure>(
 /** The data of an answer; its failure is thrown, with its message and code. */
 export async function dataOf<Data>(answer: PromiseLike<LocalResult<Data>>): Promise<Data> {
   const { data, error } = await answer;
-  if (error) throw Object.assign(new Error(error.message), { code: error.code });
+  if (error) throw fromPlain(error);
   return data;
 }

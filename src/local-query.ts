@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import type { PlainFailure } from './failures.ts';
 import { integerOf, listOf, textOf } from './fields.ts';
 import type { Row, TableName } from './tables.ts';
 
@@ -32,13 +33,9 @@ export const querySchema = z.strictObject({
 export type LocalQuery = z.infer<typeof querySchema>;
 export type LocalFilter = z.infer<typeof filterSchema>;
 
-export interface LocalError {
-  message: string;
-  /** Of table queries only: PGRST116 when one row was required and none or several came, else LOCAL_DB. */
-  code?: string;
-}
+/** A table query always has a code: PGRST116 when it required one row and none or several came, else LOCAL_DB or a failure's own. */
+type LocalError = PlainFailure;
 
-/** The answer to every table query, file request and procedure. */
 export type LocalResult<Data = unknown> =
   { data: Data; error: null; count?: number } | { data: null; error: LocalError; count?: undefined };
 

@@ -1,13 +1,26 @@
 import { expect, test } from 'vitest';
+import { Failure, fromPlain, toPlain } from '#contracts/failures';
 import { providerMessages, toUserMessage } from '#contracts/provider-messages';
 import { describeActionError } from './errors.ts';
 
 const fromHost = (message: string) => new Error(`Error invoking remote method 'local:service': ${message}`);
+const overTheBridge = (error: unknown) => fromPlain(JSON.parse(JSON.stringify(toPlain(error))));
+const noConnection = 'Could not connect. Check your internet connection and try again.';
 
 test.each([
   [fromHost('Error: Unknown local service'), 'Unknown local service'],
   [fromHost('SqliteError: disk is full'), 'disk is full'],
-  [fromHost('Error: Request timed out'), 'Could not connect. Check your internet connection and try again.'],
+  [new Error('Neural Networks: Invalid folder_id'), 'Neural Networks: Invalid folder_id'],
+  [overTheBridge(new TypeError('fetch failed', { cause: { code: 'ENOTFOUND' } })), noConnection],
+  [overTheBridge(new DOMException('Too slow', 'TimeoutError')), noConnection],
+  [
+    overTheBridge(Object.assign(new Error('ENOSPC: write'), { code: 'ENOSPC' })),
+    'The disk is full. Free some space and try again.',
+  ],
+  [
+    overTheBridge(new Failure('pdfMissing', { detail: '/a.pdf' })),
+    'The PDF is no longer in its folder. Put it back as /a.pdf and try again.',
+  ],
   [42, 'This action could not finish. Try again.'],
 ])('%s is shown as “%s”', (failure, shown) => {
   expect(describeActionError(failure)).toBe(shown);

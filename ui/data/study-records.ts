@@ -1,3 +1,4 @@
+import { fromPlain } from '#contracts/failures';
 import { dataOf } from '#contracts/local-client';
 import { localClient } from './client.ts';
 
@@ -53,7 +54,7 @@ export async function countLlmUsage(documentId: string, feature: string, variant
     .eq('document_id', documentId)
     .eq('feature', feature);
   const { count, error } = await (variant ? usage.eq('variant', variant) : usage);
-  if (error) throw new Error(error.message);
+  if (error) throw fromPlain(error);
   return count ?? 0;
 }
 

@@ -26,18 +26,12 @@ const changing =
   (list: Item[]) =>
     list.map((item) => (isChanged(item) ? { ...item, ...values } : item));
 
-function reasonOf(error: unknown): string {
-  const reason = describeActionError(error);
-  // The database speaks English only, and this is the refusal that students meet.
-  return reason.includes('at most 3 levels') ? m.library_err_folder_depth() : reason;
-}
-
 async function succeeds(work: Promise<unknown>, failure: string): Promise<boolean> {
   try {
     await holdClose(work);
     return true;
   } catch (error) {
-    toast.error(failure, { reason: reasonOf(error) });
+    toast.error(failure, { reason: describeActionError(error) });
     return false;
   }
 }
@@ -46,7 +40,9 @@ async function succeeds(work: Promise<unknown>, failure: string): Promise<boolea
 async function forEachDocument(list: LibraryDocumentView[], work: (id: string) => Promise<void>) {
   const failures: string[] = [];
   await Promise.all(
-    list.map(({ id, title }) => work(id).catch((error) => failures.push(`${title}: ${reasonOf(error)}`))),
+    list.map(({ id, title }) =>
+      work(id).catch((error) => failures.push(`${title}: ${describeActionError(error)}`)),
+    ),
   );
   if (failures[0]) throw new Error(failures[0]);
 }

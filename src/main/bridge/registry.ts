@@ -1,5 +1,6 @@
 import * as z from 'zod/mini';
 import { type Channel, requests } from '#contracts/bridge';
+import { fromPlain, toPlain } from '#contracts/failures';
 import { checked } from '../local/checked.ts';
 import { updateWork } from '../updates/index.ts';
 import type { Handlers } from './handlers.ts';
@@ -32,8 +33,11 @@ export function answerRequests(handlers: Handlers, restart: { readonly installin
     try {
       return await answer(channel, value);
     } catch (error) {
-      const reason = error instanceof Error ? error.message : String(error);
-      throw new Error(`Error invoking remote method '${channel}': Error: ${reason}`, { cause: error });
+      const { message, ...kind } = toPlain(error);
+      throw fromPlain(
+        { message: `Error invoking remote method '${channel}': Error: ${message}`, ...kind },
+        error,
+      );
     }
   };
 }

@@ -1,3 +1,5 @@
+import { codeOf, explain, type FailureCode } from '#contracts/failures';
+
 export const UNREACHABLE =
   'Could not reach Drelo. Saved materials are available offline; automatic sync will retry.';
 
@@ -13,11 +15,13 @@ function messageFor(status: number, requiresReconnect: boolean): string {
 export class DreloHttpError extends Error {
   readonly status: number;
   readonly requiresReconnect: boolean;
+  readonly code: FailureCode | undefined;
 
   constructor(status: number, requiresReconnect = false) {
     super(messageFor(status, requiresReconnect));
     this.status = status;
     this.requiresReconnect = requiresReconnect;
+    this.code = requiresReconnect ? 'keyRefused' : undefined;
   }
 }
 
@@ -38,7 +42,8 @@ export const hasStatus = (error: unknown, statuses: number[]) =>
 
 /** What the student reads about a failure. */
 export function describe(error: unknown): string {
-  return error instanceof Error && !/fetch|network|abort|timeout/i.test(error.message)
-    ? error.message
-    : UNREACHABLE;
+  if (error instanceof DreloHttpError) return error.message;
+  if (!(error instanceof Error) || error.name === 'AbortError' || codeOf(error) === 'noConnection')
+    return UNREACHABLE;
+  return explain(error, 'en') ?? error.message;
 }

@@ -1,6 +1,7 @@
 import { existsSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import type { DreloSnapshot } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import { writeAtomically } from '../local/atomic.ts';
 import type { Secrets } from '../platform/port.ts';
 
@@ -47,7 +48,9 @@ export class DreloToken {
       return;
     }
     if (!this.#secrets.available()) {
-      throw new Error(`Keychain is unavailable. Your key was not saved. ${allowKeychain}`);
+      throw new Failure('keyNotSaved', {
+        message: `Keychain is unavailable. Your key was not saved. ${allowKeychain}`,
+      });
     }
     writeAtomically(this.#path, this.#secrets.encrypt(token));
     this.#forThisSession = null;

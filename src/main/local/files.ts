@@ -1,5 +1,6 @@
 import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
+import { Failure, toPlain } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { type Bucket, fileRequestSchema, type LocalFileRequest } from '#contracts/local-client';
 import type { LocalResult } from '#contracts/local-query';
@@ -47,8 +48,7 @@ export class LocalFiles {
     try {
       return { data: this.#run(request), error: null };
     } catch (error) {
-      const message = error instanceof Error ? error.message : 'Local file operation failed';
-      return { data: null, error: { message } };
+      return { data: null, error: toPlain(error) };
     }
   }
 
@@ -58,7 +58,7 @@ export class LocalFiles {
         this.write(bucket, path, bytes, { upsert });
         return { path };
       case 'download':
-        return readFileSync(this.path(bucket, path));
+        return (bucket === 'documents' ? readPdf : readFileSync)(this.path(bucket, path));
       case 'list':
         return filesIn(this.path(bucket, path));
       case 'remove':
@@ -71,6 +71,15 @@ export class LocalFiles {
       default:
         return action satisfies never;
     }
+  }
+}
+
+/** A stored PDF. When it is gone, the student is told where it belongs. */
+export function readPdf(path: string): Buffer {
+  try {
+    return readFileSync(path);
+  } catch (cause) {
+    throw existsSync(path) ? cause : new Failure('pdfMissing', { detail: path, cause });
   }
 }
 

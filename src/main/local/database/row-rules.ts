@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import { Failure } from '#contracts/failures';
 import { integerOf, listOf, textOf, trimmedTextOf } from '#contracts/fields';
 import type { TableName } from '#contracts/tables';
 import { PdfHighlightSchema, StrokeSchema, TextBoxSchema } from '#core/schemas/annotations';
@@ -43,7 +44,7 @@ const markFields = z.object({
 /** The rules of an `annotations` row, for a writer whose marks have passed their schemas already. */
 export const checkAnnotatedPage: Rule = (row, database) => {
   const document = database.find('documents', String(row.document_id));
-  if (!document) throw new Error('Document not found');
+  if (!document) throw new Failure('documentGone', { message: 'Document not found' });
   if (checked(pageFields, row).page_no > document.page_count) throw new Error('Invalid page_no');
 };
 
@@ -70,7 +71,7 @@ const checkFolder: Rule = (row, database) => {
     return met.size;
   });
   if (depths.some((depth) => depth > DEEPEST_FOLDER))
-    throw new Error('Folders can be nested at most 3 levels deep');
+    throw new Failure('folderTooDeep', { message: 'Folders can be nested at most 3 levels deep' });
 };
 
 const flashcardFields = z.object({

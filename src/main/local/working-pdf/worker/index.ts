@@ -1,4 +1,5 @@
 import { Worker } from 'node:worker_threads';
+import { fromPlain, type PlainFailure } from '#contracts/failures';
 import script from './main.ts?thread';
 import type { tasks } from './versions.ts';
 
@@ -12,7 +13,7 @@ export interface Call {
   input: unknown;
 }
 
-export type Answer = { id: number; result: unknown } | { id: number; error: string };
+export type Answer = { id: number; result: unknown } | { id: number; error: PlainFailure };
 
 /** The thread that reads and builds PDFs. It starts at once, so that the first lecture needn't wait, and again after a crash. */
 export class PdfWorker {
@@ -40,7 +41,7 @@ export class PdfWorker {
       const caller = this.#waiting.get(answer.id);
       this.#waiting.delete(answer.id);
       if (!this.#waiting.size) thread.unref();
-      if ('error' in answer) caller?.reject(new Error(answer.error));
+      if ('error' in answer) caller?.reject(fromPlain(answer.error));
       else caller?.resolve(answer.result);
     });
     thread.on('error', (error) => console.error('The PDF worker failed:', error));

@@ -1,4 +1,5 @@
 import { parentPort } from 'node:worker_threads';
+import { toPlain } from '#contracts/failures';
 import type { Answer, Call } from './index.ts';
 import { tasks } from './versions.ts';
 
@@ -14,9 +15,6 @@ parentPort?.on('message', async ({ id, task, input }: Call) => {
     const result = await tasks[task](input as never);
     parentPort?.postMessage({ id, result } satisfies Answer, handedOver(result));
   } catch (error) {
-    parentPort?.postMessage({
-      id,
-      error: error instanceof Error ? error.message : String(error),
-    } satisfies Answer);
+    parentPort?.postMessage({ id, error: toPlain(error) } satisfies Answer);
   }
 });

@@ -1,0 +1,106 @@
+// The failures that are told apart: by their code, which crosses every boundary, and never by their wording.
+import { library_err_folder_depth } from '#messages/library';
+import { getLocale, type Locale, text } from '#messages/text';
+
+/** What the student reads for each. `{detail}` is the failure's own detail. */
+const failures = {
+  noConnection: text(
+    'Could not connect. Check your internet connection and try again.',
+    '연결하지 못했어요. 인터넷 연결을 확인하고 다시 시도해 주세요.',
+  ),
+  diskFull: text(
+    'The disk is full. Free some space and try again.',
+    '디스크가 가득 찼어요. 공간을 확보한 뒤 다시 시도해 주세요.',
+  ),
+
+  documentGone: text('It is no longer in your library.', '라이브러리에 없는 문서예요.'),
+  folderTooDeep: library_err_folder_depth,
+
+  pdfMissing: text(
+    'The PDF is no longer in its folder. Put it back as {detail} and try again.',
+    'PDF가 원래 폴더에 없어요. 다음 위치에 돌려놓은 뒤 다시 시도해 주세요: {detail}',
+  ),
+  pdfChangedBefore: text(
+    'This PDF changed in Preview. Your edits have been preserved in a recovery file. Reopen the PDF to load the external version before continuing.',
+    'Preview에서 이 PDF가 수정되었어요. 필기는 복구 파일에 보관했어요. 외부 변경을 불러온 뒤 계속해 주세요.',
+  ),
+  pdfChangedMeanwhile: text(
+    'This PDF changed while saving. Your edits are preserved in a recovery file; finish editing in Preview and reopen the PDF.',
+    '저장하는 동안 이 PDF가 수정되었어요. 필기는 복구 파일에 보관했어요. Preview에서 편집을 마친 뒤 PDF를 다시 열어 주세요.',
+  ),
+  pdfStillChanging: text(
+    'The PDF is still changing in another app. Finish editing there, then reopen it.',
+    '다른 앱에서 아직 이 PDF를 수정하고 있어요. 편집을 마친 뒤 다시 열어 주세요.',
+  ),
+
+  otherDreloAccount: text(
+    'These materials belong to another Drelo account. Use an API key from the account you originally connected.',
+    '이 자료는 다른 Drelo 계정에 연결되어 있어요. 처음 연결한 계정의 API 키를 사용해 주세요.',
+  ),
+  keyNotSaved: text(
+    'Could not save your key securely. Allow access to your Mac Keychain, then try again.',
+    '키를 안전하게 저장하지 못했어요. Mac 키체인 접근을 허용한 뒤 다시 시도해 주세요.',
+  ),
+  keyRefused: text(
+    'Drelo did not accept this key. Check it or create a new one in Drelo settings.',
+    'Drelo에서 키를 확인하지 못했어요. 키를 확인하거나 Drelo 설정에서 새로 발급해 주세요.',
+  ),
+};
+
+export type FailureCode = keyof typeof failures;
+
+/** The codes of the system and of the database, as ours. */
+const foreignCodes = new Map<unknown, FailureCode>([
+  ['ENOSPC', 'diskFull'],
+  ['EDQUOT', 'diskFull'],
+  ['SQLITE_FULL', 'diskFull'],
+]);
+
+const wordsFor = (code: FailureCode, detail: string, locale: Locale) =>
+  failures[code]({ detail } as never, { locale });
+
+/** Its message, for logs and for what is stored, is the table's English unless it is given another. */
+export class Failure extends Error {
+  readonly code: FailureCode;
+  readonly detail: string | undefined;
+
+  constructor(code: FailureCode, options: { message?: string; detail?: string; cause?: unknown } = {}) {
+    super(options.message ?? wordsFor(code, options.detail ?? '', 'en'), options);
+    this.code = code;
+    this.detail = options.detail;
+  }
+}
+
+const fieldOf = (error: unknown, name: string) =>
+  typeof error === 'object' && error !== null ? (error as Record<string, unknown>)[name] : undefined;
+
+/** The kind of a failure, on either side of the bridge. Undefined when the table doesn't know it. */
+export function codeOf(error: unknown): FailureCode | undefined {
+  const code = fieldOf(error, 'code');
+  if (typeof code === 'string' && Object.hasOwn(failures, code)) return code as FailureCode;
+  // This is how `fetch` fails: the socket's own error is the cause.
+  const isOffline = error instanceof TypeError && fieldOf(error.cause, 'code') !== undefined;
+  return isOffline || fieldOf(error, 'name') === 'TimeoutError' ? 'noConnection' : foreignCodes.get(code);
+}
+
+/** What the student reads about a failure that the table knows. */
+export function explain(error: unknown, locale = getLocale()): string | undefined {
+  const code = codeOf(error);
+  return code && wordsFor(code, String(fieldOf(error, 'detail') ?? ''), locale);
+}
+
+/** An error as it crosses a boundary. */
+export interface PlainFailure {
+  message: string;
+  code?: string;
+  detail?: string;
+}
+
+export function toPlain(error: unknown): PlainFailure {
+  const message = error instanceof Error ? error.message : String(error);
+  const code = codeOf(error);
+  return code ? { message, code, detail: fieldOf(error, 'detail') as string | undefined } : { message };
+}
+
+export const fromPlain = ({ message, ...kind }: PlainFailure, cause?: unknown): Error =>
+  Object.assign(new Error(message, { cause }), kind);
