@@ -89,10 +89,11 @@ test('a shortcut is recorded by keyboard, conflicts are refused, and the menu al
     await recording.waitFor();
   }
   /** The host may take a moment to hand the keys back. */
-  const leadsToTimetable = (keys: string) =>
-    expect
-      .poll(() => page.keyboard.press(keys).then(() => page.url()), { timeout: 20_000 })
-      .toContain('/timetable');
+  async function leadsToTimetable(keys: string) {
+    await expect.poll(() => page.keyboard.press(keys).then(() => page.url())).toContain('/timetable');
+    // The address changes before the screen does.
+    await page.locator('#keyboard-shortcuts').waitFor({ state: 'detached' });
+  }
   async function openShortcuts() {
     await page.getByRole('link', { name: 'Settings' }).click();
     await page.getByRole('heading', { name: 'Keyboard shortcuts' }).click();
