@@ -27,7 +27,7 @@ test('a file is stored privately, replaced only when asked, listed and removed',
   await bucket.upload(`${me}/week/inner/b.pdf`, new Blob(['b']));
   expect(await dataOf(bucket.list(`${me}/week`))).toEqual([{ name: 'a.pdf' }]);
   expect(await dataOf(bucket.remove([`${me}/missing.pdf`, path]))).toEqual([]);
-  await expect(read()).rejects.toThrow('ENOENT');
+  await expect(read()).rejects.toMatchObject({ code: 'pdfMissing' });
 });
 
 test('no path leaves the profile’s part of the bucket', async () => {

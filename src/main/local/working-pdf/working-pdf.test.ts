@@ -373,7 +373,7 @@ test('a lost file that is put back gets its marks again', async () => {
   const lecture = await lectureOf();
   await lecture.save(1, notes('mine'));
   rmSync(lecture.path);
-  await expect(lecture.read()).rejects.toThrow('ENOENT');
+  await expect(lecture.read()).rejects.toMatchObject({ code: 'pdfMissing', detail: lecture.path });
   await lecture.store.pdfs.restoreFile(lecture.id, lecture.original);
   expect(await lecture.read()).toMatchObject({ externalChanges: false, needsEmbedding: true });
   expect(lecture.rows()).toMatchObject([notes('mine').annotations]);
