@@ -1,4 +1,5 @@
 import { LOCALE_COOKIE } from '#contracts/build-settings';
+import { isStudyLanguage } from '#core/prompts/language';
 import { getLocale, type Locale, setLocaleSource } from '#messages/text';
 import { mivex } from './bridge.ts';
 import { finishPendingWork } from './pending-saves.ts';
@@ -7,8 +8,6 @@ export const STUDY_LANGUAGES = ['en', 'ko'] as const;
 
 /** The longest life that the browser gives a cookie; every start renews it. */
 const cookieLife = 400 * 86_400_000;
-
-export const isStudyLanguage = (value: unknown): value is Locale => value === 'en' || value === 'ko';
 
 export const normalizeLocale = (value: unknown, fallback: Locale = 'en'): Locale =>
   isStudyLanguage(value) ? value : fallback;
