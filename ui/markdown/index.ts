@@ -1,0 +1,5 @@
+export { ExamMarkdown } from './ExamMarkdown.tsx';
+export { untilShown } from './Gradually.tsx';
+export { StudyMarkdown } from './StudyMarkdown.tsx';
+export { findSpans } from './text/math-spans.ts';
+export { loadFormulaFonts } from './typeset.ts';
