@@ -85,6 +85,6 @@ test('a failed export says so; the next one downloads the notes under a name tha
   expect(download.mock.contexts).toEqual([expect.toSatisfy((link) => link.download === '7강- a-b.pdf')]);
   expect(JSON.parse(String(print.mock.lastCall?.[1]?.body))).toEqual({
     orientation: 'portrait',
-    html: expect.stringContaining('<article><h1>&lt;Notes&gt;</h1>A short pulse</article>'),
+    html: expect.stringContaining('<h1>&lt;Notes&gt;</h1></header><div>A short pulse</div>'),
   });
 });

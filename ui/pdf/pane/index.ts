@@ -1,2 +1,3 @@
 export type { OpenDocumentSource } from '../annotate/index.ts';
 export { PdfDocumentPane } from './PdfDocumentPane.tsx';
+export { annotatedPageNumbers, collectTypedNotes, readPageTexts } from './source.ts';

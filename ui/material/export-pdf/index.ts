@@ -1,0 +1,41 @@
+import { printStudyPdf } from '../../data/study-pdf.ts';
+import { untilShown } from '../../markdown/index.ts';
+import { buildStudyPdfArticle, type StudyPdfOptions } from './article.ts';
+import { fitWideContent } from './fit.ts';
+import { buildStudyPdfHtml, papers } from './page.ts';
+
+export type { StudyPdfLayout } from './article.ts';
+
+const studyPdfFileName = (baseName: string) => baseName.replace(/[\\/:*?"<>|]/g, '-').trim() || 'Mivex-notes';
+
+/** Prints what the element holds, and starts the download. The element's own class and style stay behind. */
+export async function exportStudyPdf(
+  baseName: string,
+  title: string,
+  element: HTMLElement,
+  { layout = 'portrait', omitSlideReferences = false }: Partial<StudyPdfOptions> = {},
+): Promise<void> {
+  const pdf = await renderStudyPdf(title, element, { layout, omitSlideReferences });
+  downloadPdfBlob(`${studyPdfFileName(baseName)}.pdf`, pdf);
+}
+
+/** The printed page runs no script, so what is too wide for the paper is measured and scaled in this window. */
+async function renderStudyPdf(title: string, element: HTMLElement, options: StudyPdfOptions): Promise<Blob> {
+  await untilShown();
+  const article = document.body.appendChild(buildStudyPdfArticle(title, element, options));
+  try {
+    article.getBoundingClientRect(); // asks for the fonts of what was folded away on screen
+    await document.fonts.ready;
+    fitWideContent(article);
+    const html = buildStudyPdfHtml(article, options.layout);
+    return await printStudyPdf(html, papers[options.layout].orientation);
+  } finally {
+    article.remove();
+  }
+}
+
+function downloadPdfBlob(download: string, pdf: Blob): void {
+  const href = URL.createObjectURL(pdf);
+  Object.assign(document.createElement('a'), { href, download }).click();
+  setTimeout(() => URL.revokeObjectURL(href));
+}

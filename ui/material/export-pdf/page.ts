@@ -1,0 +1,29 @@
+import type { StudyPdfLayout } from './article.ts';
+
+export const papers = {
+  portrait: { orientation: 'portrait', margin: '42pt 42pt 54pt' },
+  'landscape-three-column': { orientation: 'landscape', margin: '30pt 42pt 38pt' },
+} as const;
+
+/** The paper, and the article back in its place: in the window it lay beside the screen. */
+const printRules = ({ orientation, margin }: (typeof papers)[StudyPdfLayout]) => `
+  @page { size: A4 ${orientation}; margin: ${margin} }
+  html, body { margin: 0 !important; background: #ffffff !important; color-scheme: light !important }
+  *, *::before, *::after { print-color-adjust: exact }
+  article[aria-hidden="true"] { position: static !important; width: auto !important }`;
+
+const appRules = () =>
+  [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules].map((rule) => rule.cssText)).join('\n');
+
+/** A page that stands on its own. The fonts' addresses start at the root, so they hold wherever it is served. */
+export function buildStudyPdfHtml(article: HTMLElement, layout: StudyPdfLayout): string {
+  const page = document.implementation.createHTMLDocument(article.querySelector('h1')?.textContent);
+  page.documentElement.lang = document.documentElement.lang || 'en';
+  const charset = page.createElement('meta');
+  charset.setAttribute('charset', 'utf-8');
+  page.head.prepend(charset);
+  for (const rules of [appRules(), printRules(papers[layout])])
+    page.head.appendChild(page.createElement('style')).textContent = rules;
+  page.body.append(page.importNode(article, true));
+  return `<!doctype html>${page.documentElement.outerHTML}`;
+}

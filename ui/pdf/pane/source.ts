@@ -1,0 +1,23 @@
+// What the study tools read of the open document.
+import type { DocumentAnnotations } from '#core/schemas/annotations';
+import { loadPlainText, type PdfDocument } from '../engine/index.ts';
+import { isBlank, marksOn } from '../marks/index.ts';
+
+const pagesUpTo = (pageCount: number) => Array.from({ length: pageCount }, (_, index) => index + 1);
+
+export const readPageTexts = (doc: PdfDocument, pages = pagesUpTo(doc.pageCount)) =>
+  Promise.all(pages.map(async (page) => ({ page, text: await loadPlainText(doc, page) })));
+
+/** The text boxes that hold something, in page order. */
+export const collectTypedNotes = (annotations: DocumentAnnotations) =>
+  [...annotations]
+    .sort(([one], [other]) => one - other)
+    .flatMap(([slide, { texts }]) =>
+      texts.filter((box) => !isBlank(box)).map(({ text }) => ({ slide, text })),
+    );
+
+export const annotatedPageNumbers = (annotations: DocumentAnnotations, pageCount: number) =>
+  pagesUpTo(pageCount).filter((page) => {
+    const { strokes, texts, highlights } = marksOn(annotations, page);
+    return strokes.length + texts.length + highlights.length > 0;
+  });
