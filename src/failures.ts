@@ -1,5 +1,5 @@
 // The failures that are told apart: by their code, which crosses every boundary, and never by their wording.
-import { library_err_folder_depth } from '#messages/library';
+import { library_err_folder_depth, library_err_no_slides } from '#messages/library';
 import { getLocale, type Locale, text } from '#messages/text';
 
 /** What the student reads for each. `{detail}` is the failure's own detail. */
@@ -15,6 +15,7 @@ const failures = {
 
   documentGone: text('It is no longer in your library.', '라이브러리에 없는 문서예요.'),
   folderTooDeep: library_err_folder_depth,
+  noSlides: library_err_no_slides,
 
   pdfMissing: text(
     'The PDF is no longer in its folder. Put it back as {detail} and try again.',

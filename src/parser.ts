@@ -1,3 +1,5 @@
+import type { Locale } from '#messages/text';
+
 /**
  * Everything that the host can ask of the hidden page, with its answer. Requests and answers are records of
  * plain values. A field of the record itself may hold bytes, which travel as bytes.
@@ -7,6 +9,14 @@ export interface ParserCalls {
   openPdf(request: { bytes: Uint8Array }): { pageCount: number };
   /** `image` is a JPEG data URL. */
   drawPdfPage(request: { page: number }): { image: string };
+  /** `bytes` is a .pptx file in the request, and a PDF in the answer. */
+  convertPresentation(request: { bytes: Uint8Array; locale: Locale }): {
+    bytes: Uint8Array;
+    pageCount: number;
+    text: string;
+  };
+  /** Fills the page with the sheets of a .hwp or .hwpx file, ready to be printed. */
+  layOutHangul(request: { bytes: Uint8Array }): { pageCount: number };
 }
 
 export type ParserCall = keyof ParserCalls;

@@ -43,7 +43,7 @@ test('each file that cannot be imported says why and leaves nothing; the others 
     ['Broken.pdf', pdfs.unreadablePdf(), 'This file is damaged'],
     ['Empty.pdf', new Uint8Array(), 'This file is empty.'],
     ['Blank.pdf', await pdfs.zeroPagesPdf(), 'This PDF has no pages.'],
-    ['Slides.pptx', pdf, 'Importing PowerPoint files isn’t available yet.'],
+    ['Slides.pptx', pdf, 'Mivex could not convert this file to PDF.'],
     ['Report.hwp', pdf, 'Importing Word and Hangul files isn’t available yet.'],
     ['Photo.png', pdf, 'choose a PDF'],
   ];

@@ -1,16 +1,11 @@
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
 import * as m from '#messages';
-import { text } from '#messages/text';
 import { createDocuments, type DocumentPart, MAX_UPLOAD_FILE_MB, titleOf } from '../data/documents.ts';
 import type { LibraryLocation } from '../data/folders.ts';
 import { importOfficeFile } from '../data/office.ts';
+import { isPresentationFile, presentationToPdf } from '../parser/index.ts';
 import { countPdfPages, splitPdf } from '../pdf/engine/index.ts';
-
-const noPresentations = text(
-  'Importing PowerPoint files isn’t available yet. Export it as a PDF and add that.',
-  'PowerPoint 파일 가져오기는 아직 사용할 수 없어요. PDF로 내보낸 뒤 추가해 주세요.',
-);
 
 export const PAGES_PER_UPLOAD_PART = 100;
 
@@ -19,7 +14,6 @@ export const LIBRARY_UPLOAD_ACCEPT =
   'application/vnd.ms-powerpoint,.docx,.hwp,.hwpx';
 
 const isOfficeFile = (file: File) => officeFileExtension.test(file.name);
-const isPresentationFile = (file: File) => /\.pptx?$/i.test(file.name);
 const isPdf = (file: File) => file.type === 'application/pdf' || /\.pdf$/i.test(file.name);
 
 /** Why the file is not even tried, if so. */
@@ -47,8 +41,9 @@ async function* splitUploadPdf(
 /** Stores all of the file or nothing; a failure says why in the student's words. */
 export async function importFile(file: File, userId: string, location: LibraryLocation): Promise<void> {
   if (isOfficeFile(file)) return importOfficeFile(file, location);
-  if (isPresentationFile(file)) throw new Error(noPresentations());
-  const bytes = new Uint8Array(await file.arrayBuffer());
-  const parts = splitUploadPdf(file, bytes, await countPdfPages(bytes));
+  const converted = isPresentationFile(file) ? await presentationToPdf(file) : undefined;
+  const pdf = converted?.file ?? file;
+  const bytes = new Uint8Array(await pdf.arrayBuffer());
+  const parts = splitUploadPdf(pdf, bytes, converted?.pageCount ?? (await countPdfPages(bytes)));
   await createDocuments(parts, userId, location.folderId, location.courseId);
 }

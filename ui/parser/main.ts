@@ -12,6 +12,9 @@ import { drawPdfPage, openPdf } from './pdf.ts';
 const handlers: ParserHandlers = {
   openPdf,
   drawPdfPage,
+  convertPresentation: async (request) =>
+    (await import('./presentation/call.ts')).convertPresentation(request),
+  layOutHangul: async (request) => (await import('./hangul/sheets.ts')).layOutHangul(request),
 };
 
 async function answer(call: ParserCall, packed: PackedRecord): Promise<PackedRecord> {

@@ -1,0 +1,1 @@
+export { type ConvertedPdf, OfficeConverter } from './converter.ts';

@@ -1,0 +1,1 @@
+export { isPresentationFile, presentationToPdf } from './presentation/index.ts';
