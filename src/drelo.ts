@@ -71,7 +71,7 @@ export type MaterialCategory = z.infer<typeof materialCategorySchema>;
 /** By document id. */
 export type MaterialCategories = Record<
   string,
-  { category: MaterialCategory; automatic: MaterialCategory; manual: MaterialCategory | null }
+  { category: MaterialCategory; automatic: MaterialCategory; manual: boolean }
 >;
 
 interface OtherAnswers {

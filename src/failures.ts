@@ -17,6 +17,12 @@ const failures = {
   folderTooDeep: library_err_folder_depth,
   noSlides: library_err_no_slides,
 
+  pdfDamaged: text('This file is damaged or isn’t a PDF.', '파일이 손상되었거나 PDF가 아니에요.'),
+  pdfWithoutPages: text('This PDF has no pages.', '페이지가 없는 PDF예요.'),
+  pdfNeedsPassword: text(
+    'This PDF needs a password, so add a copy without one.',
+    '암호가 필요한 PDF이니 암호가 없는 사본을 추가해 주세요.',
+  ),
   pdfMissing: text(
     'The PDF is no longer in its folder. Put it back as {detail} and try again.',
     'PDF가 원래 폴더에 없어요. 다음 위치에 돌려놓은 뒤 다시 시도해 주세요: {detail}',

@@ -1,4 +1,6 @@
+import type { PageAnnotations } from '#core/schemas/annotations';
 import type { Locale } from '#messages/text';
+import type { PlainFailure } from './failures.ts';
 
 /**
  * Everything that the host can ask of the hidden page, with its answer. Requests and answers are records of
@@ -7,8 +9,12 @@ import type { Locale } from '#messages/text';
 export interface ParserCalls {
   /** The PDF stays open for the calls that follow. */
   openPdf(request: { bytes: Uint8Array }): { pageCount: number };
-  /** `image` is a JPEG data URL. */
-  drawPdfPage(request: { page: number }): { image: string };
+  /** Each page's text on one line. It ends with the page at which they together pass `maxLength`. */
+  readPdfText(request: { maxLength: number }): { pageTexts: string[] };
+  readPdfLabels(request: object): { pageLabels: string[] | null };
+  /** `image` is a JPEG data URL. `marks` take the place of those that the file itself holds. */
+  drawPdfPage(request: { page: number; marks?: PageAnnotations | null }): { image: string };
+  copyPdfPages(request: { pages: number[] }): { bytes: Uint8Array };
   /** `bytes` is a .pptx file in the request, and a PDF in the answer. */
   convertPresentation(request: { bytes: Uint8Array; locale: Locale }): {
     bytes: Uint8Array;
@@ -37,6 +43,9 @@ export interface PackedRecord {
   values: Record<string, unknown>;
   paths: Record<string, string>;
 }
+
+/** A failure is returned, because one that is thrown would lose its code on the way. */
+export type ParserReply = PackedRecord | { failure: PlainFailure };
 
 export async function packRecord(
   record: object,

@@ -59,3 +59,6 @@ export interface PdfAnswers {
   open: PdfSaveResult;
   reveal: PdfSaveResult;
 }
+
+/** How the names of the stamps begin that hold the student's marks in a stored PDF. */
+export const OWN_STAMP_PREFIX = 'mivex:';

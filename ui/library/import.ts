@@ -1,13 +1,12 @@
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
 import * as m from '#messages';
+import { PAGES_PER_UPLOAD_PART, rangeSuffix } from '#shared/page-ranges';
 import { createDocuments, type DocumentPart, MAX_UPLOAD_FILE_MB, titleOf } from '../data/documents.ts';
 import type { LibraryLocation } from '../data/folders.ts';
 import { importOfficeFile } from '../data/office.ts';
 import { isPresentationFile, presentationToPdf } from '../parser/index.ts';
 import { countPdfPages, splitPdf } from '../pdf/engine/index.ts';
-
-export const PAGES_PER_UPLOAD_PART = 100;
 
 export const LIBRARY_UPLOAD_ACCEPT =
   'application/pdf,.pdf,.pptx,.ppt,application/vnd.openxmlformats-officedocument.presentationml.presentation,' +
@@ -33,7 +32,7 @@ async function* splitUploadPdf(
 ): AsyncGenerator<DocumentPart> {
   if (pageCount <= PAGES_PER_UPLOAD_PART) return yield { file, pageCount };
   for await (const { bytes: part, firstPage, lastPage } of splitPdf(bytes, PAGES_PER_UPLOAD_PART)) {
-    const name = `${titleOf(file, 'Untitled')} · ${firstPage}–${lastPage}.pdf`;
+    const name = `${titleOf(file, 'Untitled')}${rangeSuffix({ firstPage, lastPage })}.pdf`;
     yield { file: new File([part], name, { type: 'application/pdf' }), pageCount: lastPage - firstPage + 1 };
   }
 }

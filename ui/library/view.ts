@@ -1,5 +1,6 @@
 import type { DreloCourse } from '#contracts/drelo';
 import type { LibraryDocumentView } from '#contracts/office';
+import { CATEGORY_FOLDER_NAMES } from '#shared/category-folders';
 import { matchesSearch } from '#shared/search';
 import type { LibraryFolder, LibraryLocation } from '../data/folders.ts';
 import { findCourse, readSelectedTerm, resolveSelectedTerm, type TermWithCourses } from '../data/terms.ts';
@@ -27,7 +28,7 @@ export const courseRoot = (courseId: string | null): LibraryLocation => ({ folde
 export const isAt = (one: LibraryLocation, other: LibraryLocation) =>
   one.folderId === other.folderId && one.courseId === other.courseId;
 
-const CATEGORIES = ['Lectures', 'Assignments', 'Exams', 'Other'];
+const CATEGORIES = Object.values(CATEGORY_FOLDER_NAMES);
 
 const categoryRank = ({ name }: LibraryFolder) =>
   CATEGORIES.includes(name) ? CATEGORIES.indexOf(name) : CATEGORIES.length;

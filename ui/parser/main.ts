@@ -1,25 +1,34 @@
 // The script of the hidden page, in which the host has documents read: it never opens one itself.
+import { toPlain } from '#contracts/failures';
 import {
   type PackedRecord,
   type ParserCall,
   type ParserHandlers,
+  type ParserReply,
   packRecord,
   parserEntry,
   unpackRecord,
 } from '#contracts/parser';
-import { drawPdfPage, openPdf } from './pdf.ts';
+import { copyPdfPages, drawPdfPage, openPdf, readPdfLabels, readPdfText } from './pdf.ts';
 
 const handlers: ParserHandlers = {
   openPdf,
+  readPdfText,
+  readPdfLabels,
   drawPdfPage,
+  copyPdfPages,
   convertPresentation: async (request) =>
     (await import('./presentation/call.ts')).convertPresentation(request),
   layOutHangul: async (request) => (await import('./hangul/sheets.ts')).layOutHangul(request),
 };
 
-async function answer(call: ParserCall, packed: PackedRecord): Promise<PackedRecord> {
-  const request = await unpackRecord(packed, takeBytes);
-  return packRecord(await handlers[call](request as never), putBytes);
+async function answer(call: ParserCall, packed: PackedRecord): Promise<ParserReply> {
+  try {
+    const request = await unpackRecord(packed, takeBytes);
+    return await packRecord(await handlers[call](request as never), putBytes);
+  } catch (error) {
+    return { failure: toPlain(error) };
+  }
 }
 
 async function takeBytes(path: string): Promise<Uint8Array> {

@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { closeSync, fsyncSync, mkdirSync, openSync, renameSync, rmSync, writeFileSync } from 'node:fs';
-import { lstat, readdir, rm } from 'node:fs/promises';
+import { lstat, mkdir, open, readdir, rename, rm, writeFile } from 'node:fs/promises';
 import { basename, dirname, join, resolve } from 'node:path';
 
 const LONGEST_NAME_BYTES = 255;
@@ -64,5 +64,23 @@ export function writeAtomically(path: string, content: Uint8Array | string): voi
     flushDirectory(dirname(path));
   } finally {
     rmSync(temporary, { force: true });
+  }
+}
+
+/** As `createDirectory` and `writeAtomically`, for files so large or so many that the host must go on meanwhile. */
+export async function writeInBackground(path: string, content: Uint8Array): Promise<void> {
+  const directory = dirname(resolve(path));
+  const firstNew = await mkdir(directory, { recursive: true });
+  const temporary = temporaryPathFor(path);
+  try {
+    await writeFile(temporary, content, { flag: 'wx', mode: 0o600, flush: true });
+    await rename(temporary, path);
+  } finally {
+    await rm(temporary, { force: true });
+  }
+  const highestChanged = firstNew ? dirname(firstNew) : directory;
+  for (let changed = directory; changed.startsWith(highestChanged); changed = dirname(changed)) {
+    const handle = await open(changed, 'r');
+    await handle.sync().finally(() => handle.close());
   }
 }

@@ -4,7 +4,7 @@ import { Failure, toPlain } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { type Bucket, fileRequestSchema, type LocalFileRequest } from '#contracts/local-client';
 import type { LocalResult } from '#contracts/local-query';
-import { createDirectory, writeAtomically } from './atomic.ts';
+import { createDirectory, writeAtomically, writeInBackground } from './atomic.ts';
 import { checked } from './checked.ts';
 
 /** The student's PDFs and page images, under `<directory>/<bucket>/<profile id>/`. */
@@ -35,11 +35,18 @@ export class LocalFiles {
 
   /** When this returns, the file is on disk. */
   write(bucket: Bucket, relativePath: string, bytes: Uint8Array, { upsert = false } = {}): void {
-    const path = this.path(bucket, relativePath);
-    if (!bytes.byteLength || bytes.byteLength > MAX_FILE_BYTES) throw new Error('Invalid or oversized file');
-    if (!upsert && existsSync(path)) throw new Error('File already exists');
+    const path = this.#pathToWrite(bucket, relativePath, bytes, upsert);
     createDirectory(dirname(path));
     writeAtomically(path, bytes);
+  }
+
+  /** As `write`, without holding up the host. */
+  async addDocument(relativePath: string, bytes: Uint8Array): Promise<void> {
+    await writeInBackground(this.#pathToWrite('documents', relativePath, bytes, false), bytes);
+  }
+
+  hasDocument(relativePath: string): boolean {
+    return existsSync(this.documentPath(relativePath));
   }
 
   /** A malformed request is thrown; a failure of the work is an answer. */
@@ -50,6 +57,13 @@ export class LocalFiles {
     } catch (error) {
       return { data: null, error: toPlain(error) };
     }
+  }
+
+  #pathToWrite(bucket: Bucket, relativePath: string, bytes: Uint8Array, upsert: boolean): string {
+    const path = this.path(bucket, relativePath);
+    if (!bytes.byteLength || bytes.byteLength > MAX_FILE_BYTES) throw new Error('Invalid or oversized file');
+    if (!upsert && existsSync(path)) throw new Error('File already exists');
+    return path;
   }
 
   #run({ bucket, action, path = '', paths = [], bytes = new Uint8Array(), upsert }: LocalFileRequest) {

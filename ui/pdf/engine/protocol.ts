@@ -6,11 +6,6 @@ export interface PageBitmap extends PageSize {
   data: Uint8ClampedArray<ArrayBuffer>;
 }
 
-export interface PageRange {
-  firstPage: number;
-  lastPage: number;
-}
-
 interface OfDocument {
   document: number;
 }
@@ -34,7 +29,9 @@ export interface EngineOperations {
   plainText(request: OfPage): string;
   render(request: OfPage & PageSize): PageBitmap;
   thumbnail(request: OfPage & { width: number }): Blob;
-  extract(request: OfDocument & PageRange): Uint8Array<ArrayBuffer>;
+  labels(request: OfDocument): string[] | null;
+  hideMarks(request: OfPage): void;
+  extract(request: OfDocument & { pages: number[] }): Uint8Array<ArrayBuffer>;
   adoptCanvas(request: { canvas: number; surface: OffscreenCanvas }): void;
   dropCanvas(request: { canvas: number }): void;
   draw(request: OfPage & PageSize & { canvas: number }): void;

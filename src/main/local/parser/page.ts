@@ -1,7 +1,8 @@
+import { fromPlain } from '#contracts/failures';
 import {
-  type PackedRecord,
   type ParserAnswer,
   type ParserCall,
+  type ParserReply,
   type ParserRequest,
   packRecord,
   parserBytesPath,
@@ -55,8 +56,10 @@ function parserOf(page: HiddenPage, waiting: WaitingBytes, removed: AbortSignal)
     print: (options) => whileThere(page.print(options)),
     async call<Call extends ParserCall>(call: Call, request: ParserRequest<Call>) {
       const packed = await packRecord(request, waiting.put);
-      const answer = await whileThere(page.evaluate(`${parserEntry}(...${JSON.stringify([call, packed])})`));
-      return (await unpackRecord(answer as PackedRecord, waiting.take)) as ParserAnswer<Call>;
+      const script = `${parserEntry}(...${JSON.stringify([call, packed])})`;
+      const reply = (await whileThere(page.evaluate(script))) as ParserReply;
+      if ('failure' in reply) throw fromPlain(reply.failure);
+      return (await unpackRecord(reply, waiting.take)) as ParserAnswer<Call>;
     },
   };
 }

@@ -1,3 +1,4 @@
+import type { ParserRequest } from '#contracts/parser';
 import type { ParserPage, WithParser } from './page.ts';
 
 /** Draws each page of a PDF as a JPEG data URL. Gives up, with undefined, once they outgrow `maxLength`. */
@@ -12,6 +13,14 @@ export function pdfRenderer(withParser: WithParser): RenderPdf {
     withParser({ signal }, (parser) => drawPages(parser, pdf, maxLength));
 }
 
+export async function drawPage(parser: ParserPage, request: ParserRequest<'drawPdfPage'>): Promise<string> {
+  const { image } = await parser.call('drawPdfPage', request);
+  // A canvas that is out of memory returns an empty picture instead of failing.
+  if (!image.startsWith('data:image/jpeg;base64,'))
+    throw new Error('Could not prepare all PDF pages for the summary.');
+  return image;
+}
+
 async function drawPages(
   parser: ParserPage,
   bytes: Uint8Array,
@@ -21,10 +30,7 @@ async function drawPages(
   const images: string[] = [];
   let length = 0;
   for (let page = 1; page <= pageCount; page++) {
-    const { image } = await parser.call('drawPdfPage', { page });
-    // A canvas that is out of memory returns an empty picture instead of failing.
-    if (!image.startsWith('data:image/jpeg;base64,'))
-      throw new Error('Could not prepare all PDF pages for the summary.');
+    const image = await drawPage(parser, { page });
     length += image.length;
     if (length > maxLength) return undefined;
     images.push(image);

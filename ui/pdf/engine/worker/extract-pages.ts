@@ -1,23 +1,9 @@
-import type { PageRange } from '../protocol.ts';
+import { withAnnotation } from './annotations.ts';
 import { type OpenDocument, withPage } from './open-document.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
 
 const GO_TO = 1;
 const FIT_PAGE = 2;
-
-function withAnnotation<Result>(
-  { api }: Pdfium,
-  page: number,
-  index: number,
-  use: (handle: number) => Result,
-) {
-  const annotation = api.FPDFPage_GetAnnot(page, index);
-  try {
-    return use(annotation);
-  } finally {
-    api.FPDFPage_CloseAnnot(annotation);
-  }
-}
 
 /** For each annotation of the page, the page of this document that it leads to; null where it isn't such a link. */
 function linkTargets(source: OpenDocument, page: number): (number | null)[] {
@@ -38,21 +24,21 @@ function linkTargets(source: OpenDocument, page: number): (number | null)[] {
 }
 
 /** Copying cuts the links between pages. Those within the part are tied again, the others removed. */
-function mendLinks(source: OpenDocument, part: number, { firstPage, lastPage }: PageRange): void {
+function mendLinks(source: OpenDocument, part: number, pages: number[]): void {
   const { pdfium } = source;
   const { api } = pdfium;
-  const inPart = (page: number) => page - firstPage + 1;
+  const inPart = (page: number) => pages.indexOf(page) + 1;
   const goTo = (page: number) =>
     withPage(pdfium, part, inPart(page), (target) =>
       api.EPDFAction_CreateGoTo(part, api.EPDFDest_CreateView(target, FIT_PAGE, 0, 0)),
     );
-  for (let page = firstPage; page <= lastPage; page++) {
+  for (const page of pages) {
     const links = [...linkTargets(source, page).entries()].filter(([, target]) => target !== null);
     if (links.length === 0) continue;
     withPage(pdfium, part, inPart(page), (copy) => {
       // From the end, so that a removal doesn't move those still to come.
       for (const [index, target] of links.reverse()) {
-        if (target && target >= firstPage && target <= lastPage) {
+        if (target && pages.includes(target)) {
           withAnnotation(pdfium, copy, index, (link) => api.EPDFAnnot_SetAction(link, goTo(target)));
         } else {
           api.FPDFPage_RemoveAnnot(copy, index);
@@ -79,16 +65,19 @@ function save(pdfium: Pdfium, document: number): Uint8Array<ArrayBuffer> {
 }
 
 /** A PDF of its own with these pages and only what they need. */
-export function extractPages(source: OpenDocument, range: PageRange): Uint8Array<ArrayBuffer> {
+export function extractPages(source: OpenDocument, pages: number[]): Uint8Array<ArrayBuffer> {
   const { pdfium } = source;
-  const { api, scratch } = pdfium;
+  const { api } = pdfium;
+  const list = new TextEncoder().encode(`${pages.join(',')}\0`);
+  const listAddress = pdfium.allocate(list.length);
   const part = api.FPDF_CreateNewDocument();
   try {
-    pdfium.write(scratch, new TextEncoder().encode(`${range.firstPage}-${range.lastPage}\0`));
-    if (!api.FPDF_ImportPages(part, source.handle, scratch, 0)) throw new Refusal('split');
-    mendLinks(source, part, range);
+    pdfium.write(listAddress, list);
+    if (!api.FPDF_ImportPages(part, source.handle, listAddress, 0)) throw new Refusal('split');
+    mendLinks(source, part, pages);
     return save(pdfium, part);
   } finally {
     api.FPDF_CloseDocument(part);
+    api.free(listAddress);
   }
 }

@@ -10,11 +10,12 @@ import {
   type ResultOf,
 } from '../protocol.ts';
 import { packTextLayer } from '../text-layer.ts';
+import { hideMarks } from './annotations.ts';
 import { extractPages } from './extract-pages.ts';
 import { loadKoreanFont, offerKoreanFont } from './korean-font.ts';
 import { OpenDocument } from './open-document.ts';
 import { withPagePixels } from './page-pixels.ts';
-import { readPlainText, readTextLayer } from './page-text.ts';
+import { readPageLabels, readPlainText, readTextLayer } from './page-text.ts';
 import { Pdfium, Refusal } from './pdfium.ts';
 import { warmMemory, warmUp } from './warm-up.ts';
 
@@ -86,7 +87,9 @@ const operations: {
     canvas.width = 0;
     return jpeg;
   },
-  extract: (request) => extractPages(opened(request), request),
+  labels: (request) => readPageLabels(opened(request)),
+  hideMarks: (request) => hideMarks(opened(request), request.page),
+  extract: (request) => extractPages(opened(request), request.pages),
   adoptCanvas({ canvas, surface }) {
     canvases.set(canvas, surface);
   },

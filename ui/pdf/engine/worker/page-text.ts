@@ -97,6 +97,14 @@ export function readPlainText(document: OpenDocument, page: number): string {
   return pageText;
 }
 
+export function readPageLabels({ pdfium, handle }: OpenDocument): string[] | null {
+  const { api } = pdfium;
+  const labels = Array.from({ length: api.FPDF_GetPageCount(handle) }, (_, index) =>
+    pdfium.readText((room, size) => api.FPDF_GetPageLabel(handle, index, room, size)),
+  );
+  return labels.some((label) => label !== '') ? labels : null;
+}
+
 export function readTextLayer(document: OpenDocument, page: number): PageTextLayer {
   const { pdfium } = document;
   const { api, scratch } = pdfium;

@@ -63,6 +63,17 @@ export class Pdfium {
     return address;
   }
 
+  /** For the functions that fill a buffer with UTF-16, and tell its size when they are given none. */
+  readText(fill: (address: number, size: number) => number): string {
+    const size = fill(0, 0);
+    if (size === 0) return '';
+    const address = this.allocate(size);
+    fill(address, size);
+    const text = new TextDecoder('utf-16le').decode(this.bytes(address, size - 2));
+    this.api.free(address);
+    return text;
+  }
+
   /** A pointer through which the engine calls back. The signature has a letter for the result and each argument. */
   callback(signature: string, run: (...values: number[]) => unknown): number {
     return this.#runtime.addFunction(run, signature);

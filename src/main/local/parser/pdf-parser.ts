@@ -1,0 +1,90 @@
+import type { PageAnnotations } from '#core/schemas/annotations';
+import type { ParserPage, WithParser } from './page.ts';
+import { drawPage } from './pdf-images.ts';
+
+const MAX_TEXT_LENGTH = 2_000_000;
+
+export interface CoursePdfExtraction {
+  /** For each page a line "[Page N]", and its text on the next. */
+  text: string;
+  /** Of the whole PDF, also when the text ends early. */
+  pages: number;
+  /** A JPEG data URL for each page, when they were asked for. */
+  pageImages?: string[];
+  /** The numbers printed on the pages, when they were asked for; null when the PDF names none. */
+  pageLabels?: string[] | null;
+}
+
+interface ExtractionOptions {
+  signal: AbortSignal;
+  withPageImages?: boolean;
+  /** Reads nothing but the number of pages and their labels. */
+  labelsOnly?: boolean;
+  /** The marks to draw on each page's image, in place of those that the file holds. Index 0 is page 1. */
+  overlays?: (PageAnnotations | null)[];
+}
+
+export interface OpenPdf {
+  pageCount: number;
+  /** A PDF of its own with these pages, which are counted from 1. */
+  copyPages(pages: number[]): Promise<Uint8Array>;
+}
+
+/**
+ * The host never reads a PDF itself: each call has a hidden page do it. A file that can't be opened fails
+ * with the code `pdfDamaged`, `pdfWithoutPages` or `pdfNeedsPassword`.
+ */
+export interface PdfParser {
+  extractPdf(bytes: Uint8Array, options: ExtractionOptions): Promise<CoursePdfExtraction>;
+  withPdf<Result>(
+    bytes: Uint8Array,
+    signal: AbortSignal,
+    work: (pdf: OpenPdf) => Promise<Result>,
+  ): Promise<Result>;
+}
+
+export function pdfParser(withParser: WithParser): PdfParser {
+  return {
+    extractPdf: (bytes, options) =>
+      withParser({ signal: options.signal }, (parser) => extract(parser, bytes, options)),
+    withPdf: (bytes, signal, work) =>
+      withParser({ signal }, async (parser) => {
+        const { pageCount } = await parser.call('openPdf', { bytes });
+        return work({
+          pageCount,
+          copyPages: async (pages) => (await parser.call('copyPdfPages', { pages })).bytes,
+        });
+      }),
+  };
+}
+
+async function extract(
+  parser: ParserPage,
+  bytes: Uint8Array,
+  { withPageImages, labelsOnly, overlays = [] }: ExtractionOptions,
+): Promise<CoursePdfExtraction> {
+  const { pageCount: pages } = await parser.call('openPdf', { bytes });
+  if (labelsOnly) return { text: '', pages, ...(await parser.call('readPdfLabels', {})) };
+
+  const { pageTexts } = await parser.call('readPdfText', { maxLength: MAX_TEXT_LENGTH });
+  const text = withPageMarkers(pageTexts);
+  if (!withPageImages) {
+    const isCut = text.length > MAX_TEXT_LENGTH;
+    return { text: isCut ? `${text}\n[Text indexing stopped at size limit.]` : text, pages };
+  }
+  const pageImages: string[] = [];
+  for (let page = 1; page <= pages; page++) {
+    pageImages.push(await drawPage(parser, { page, marks: overlays[page - 1] }));
+  }
+  return { text: text.slice(0, MAX_TEXT_LENGTH), pages, pageImages };
+}
+
+/** Ends with the page that passes the limit. */
+function withPageMarkers(pageTexts: string[]): string {
+  let text = '';
+  for (const [index, pageText] of pageTexts.entries()) {
+    if (text.length > MAX_TEXT_LENGTH) break;
+    text += `\n[Page ${index + 1}]\n${pageText}\n`;
+  }
+  return text;
+}

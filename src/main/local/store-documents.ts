@@ -1,0 +1,119 @@
+// How a file that the host has in hand becomes documents of the library: all of it, or nothing.
+import { randomUUID } from 'node:crypto';
+import { rm, rmdir } from 'node:fs/promises';
+import { dirname } from 'node:path';
+import { pageRanges, pagesIn, rangeSuffix } from '#shared/page-ranges';
+import type { LocalDatabase } from './database/index.ts';
+import type { LocalFiles } from './files.ts';
+import type { PdfParser } from './parser/index.ts';
+
+const LONGEST_BASE_NAME_BYTES = 240;
+
+/** Stands in the preferences from before a file is written until the rows that name it are. */
+const unfinishedKey = (path: string) => `unfinished-file:${path}`;
+
+export interface DocumentStorage {
+  database: LocalDatabase;
+  files: LocalFiles;
+  parser: Pick<PdfParser, 'withPdf'>;
+}
+
+interface NewFile {
+  /** The file as it came. If one lies at that path already, it stays as it is. */
+  original: { path: string; bytes: Uint8Array };
+  /** What the student reads: the original's own bytes, or a PDF made from them. Without it there are no documents. */
+  pdf?: { bytes: Uint8Array; pageCount: number };
+  /** In the file store, for the documents' own PDFs. */
+  directory: string;
+  signal: AbortSignal;
+}
+
+export interface StoredPart {
+  /** For its document, whose row is the caller's to write. */
+  id: string;
+  path: string;
+  pageCount: number;
+  /** For the title: " · 101–200", or nothing where the PDF is one document. */
+  suffix: string;
+}
+
+/**
+ * Stores the original, and the PDF in parts of at most 100 pages. `record` then writes the rows, in one
+ * transaction. After a failure or a cancellation no new file stays; after a kill the next start removes them.
+ */
+export async function storeDocuments<Result>(
+  { database, files, parser }: DocumentStorage,
+  { original, pdf, directory, signal }: NewFile,
+  record: (parts: StoredPart[]) => Result,
+): Promise<Result> {
+  const writes = new Map<string, Promise<void>>();
+
+  async function write(path: string, bytes: Uint8Array): Promise<void> {
+    signal.throwIfAborted();
+    database.setPreference(unfinishedKey(path), '1');
+    writes.set(path, files.addDocument(path, bytes));
+    await writes.get(path);
+  }
+
+  async function writePart(bytes: Uint8Array, pageCount: number, suffix = ''): Promise<StoredPart> {
+    const id = randomUUID();
+    const path = bytes === original.bytes ? original.path : `${directory}/${id}.pdf`;
+    if (path !== original.path) await write(path, bytes);
+    return { id, path, pageCount, suffix };
+  }
+
+  async function writeParts({ bytes, pageCount }: Required<NewFile>['pdf']): Promise<StoredPart[]> {
+    const ranges = pageRanges(pageCount);
+    if (ranges.length === 1) return [await writePart(bytes, pageCount)];
+    return parser.withPdf(bytes, signal, async (whole) => {
+      if (whole.pageCount !== pageCount) throw new Error('Could not split this PDF.');
+      const parts: StoredPart[] = [];
+      for (const range of ranges) {
+        const pages = pagesIn(range);
+        parts.push(await writePart(await whole.copyPages(pages), pages.length, rangeSuffix(range)));
+      }
+      return parts;
+    });
+  }
+
+  try {
+    if (!files.hasDocument(original.path)) await write(original.path, original.bytes);
+    const parts = pdf ? await writeParts(pdf) : [];
+    signal.throwIfAborted();
+    return database.durably(() => {
+      for (const path of writes.keys()) database.deletePreference(unfinishedKey(path));
+      return record(parts);
+    });
+  } catch (error) {
+    await Promise.allSettled(writes.values()); // a cancelled split doesn't wait for the part being written
+    await Promise.allSettled(Array.from(writes.keys(), (path) => discard(database, files, path)));
+    throw error;
+  }
+}
+
+/** At the start, before anything is imported: removes what an import that was killed had stored. */
+export async function removeUnfinishedFiles(database: LocalDatabase, files: LocalFiles): Promise<void> {
+  const rows = database
+    .statement('SELECT key FROM local_preferences WHERE key GLOB ?')
+    .all(unfinishedKey('*'));
+  const paths = rows.map(({ key }) => String(key).slice(unfinishedKey('').length));
+  await Promise.allSettled(paths.map((path) => discard(database, files, path)));
+}
+
+async function discard(database: LocalDatabase, files: LocalFiles, path: string): Promise<void> {
+  const file = files.documentPath(path);
+  await rm(file, { force: true });
+  database.deletePreference(unfinishedKey(path));
+  // An original that keeps its name lies in a folder of its own: "<profile>/<kind>/<uuid>/<name>".
+  if (path.split('/').length > 3) await rmdir(dirname(file));
+}
+
+/** A name with an extension, from anywhere, as one that is safe to store under. */
+export function originalFilename(filename: string): string {
+  const name = filename.replace(/^.*[/\\]/s, '').replaceAll('\0', '');
+  const dot = name.lastIndexOf('.');
+  const base = name.slice(0, dot).trim() || 'Untitled';
+  // It stops before a character that doesn't fit whole.
+  const { read } = new TextEncoder().encodeInto(base, new Uint8Array(LONGEST_BASE_NAME_BYTES));
+  return base.slice(0, read) + name.slice(dot);
+}
