@@ -19,6 +19,10 @@ export type AssistantScope = z.infer<typeof assistantScopeSchema>;
 export const assistantScopeKey = (scope: AssistantScope) =>
   `${scope.kind}:${scope.kind === 'semester' ? scope.term : scope.id}`;
 
+/** Names one conversation in the database. */
+export const assistantConversationKey = (scope: AssistantScope, conversationId?: string) =>
+  conversationId ? `${assistantScopeKey(scope)}:${conversationId}` : assistantScopeKey(scope);
+
 /** Names one conversation, in progress notices and in the page. */
 export const assistantChatKey = (scope: AssistantScope, conversationId?: string) =>
   `${assistantScopeKey(scope)}:${conversationId ?? 'default'}`;
@@ -35,6 +39,53 @@ export const assistantQuestionSchema = z
 export const assistantAttachmentSchema = z.strictObject({
   page: integerOf(1, 10_000),
   dataUrl: textOf(0, 8_000_000).check(z.regex(/^data:image\/(?:png|jpeg);base64,[A-Za-z0-9+/=]+$/)),
+});
+
+const label = trimmedTextOf(1, 180);
+const labels = z.array(label).check(z.minLength(1), z.maxLength(24));
+const allContents = z.optional(z.boolean());
+
+/** Which saved files a request is about. */
+export const assistantMaterialCoverage = z.discriminatedUnion('kind', [
+  z.object({
+    kind: z.literal('named'),
+    titles: labels,
+    sourceIds: z.optional(labels),
+    physicalPage: z.optional(integerOf(1, 10_000)),
+    printedPage: z.optional(label),
+    allContents,
+  }),
+  z.object({
+    kind: z.literal('subset'),
+    criteria: label,
+    count: z.optional(z.int().check(z.positive())),
+    allContents,
+  }),
+  z.object({ kind: z.literal('all_saved'), titleFilter: z.optional(label), allContents }),
+  z.object({ kind: z.literal('exam'), exam: label, scopeOnly: z.optional(z.boolean()) }),
+  z.object({
+    kind: z.literal('literal_scan'),
+    phrase: label,
+    titleFilter: z.optional(label),
+    operation: z.enum(['list', 'count', 'exists']),
+  }),
+]);
+
+export const assistantClarificationDetail = z.enum([
+  'course',
+  'material',
+  'page',
+  'deliverable',
+  'record',
+  'detail',
+]);
+
+/** A request that waits for the student's reply to a question back. */
+export const assistantPendingRequest = z.object({
+  task: trimmedTextOf(1, 4000),
+  missing: assistantClarificationDetail,
+  courseIds: listOf(z.guid(), 20),
+  coverage: z.optional(assistantMaterialCoverage),
 });
 
 const conversationId = z.optional(z.guid());
@@ -85,6 +136,9 @@ export const tutorRequestSchema = z.discriminatedUnion('action', [
 ]);
 
 export type AssistantAttachment = z.infer<typeof assistantAttachmentSchema>;
+export type AssistantMaterialCoverage = z.infer<typeof assistantMaterialCoverage>;
+export type AssistantClarificationDetail = z.infer<typeof assistantClarificationDetail>;
+export type AssistantPendingRequest = z.infer<typeof assistantPendingRequest>;
 export type AssistantRequest = z.infer<typeof assistantRequestSchema>;
 export type TutorRequest = z.infer<typeof tutorRequestSchema>;
 
@@ -93,11 +147,27 @@ export const assistantReplyFailure = text(
   '답변을 완료하지 못했어요. 질문은 그대로 남아 있으니 다시 보내세요.',
 );
 
+export const assistantBusy = 'An answer is still being prepared for this conversation.';
+
+export const assistantPlanningStatus = text(
+  'Understanding your question and selected context',
+  '질문과 선택한 범위를 확인하고 있어요',
+);
+
+export const tutorStatusCopy = {
+  drafting: text('Drafting Response…', '답변을 작성하는 중…'),
+  validating: text('Checking sources…', '출처를 확인하는 중…'),
+  revising: text('Revising Response…', '답변을 수정하는 중…'),
+};
+
 export interface AssistantCitation {
+  /** "document:", "local:", "announcement:" or "syllabus:" and an id, or the bare id of an LMS record. */
   sourceId: string;
   title: string;
+  /** For an LMS record, its link into the app. */
   url?: string;
   excerpt?: string;
+  /** The position in the PDF, from 1; never the number printed on the page. */
   page?: number;
 }
 
@@ -106,6 +176,8 @@ export interface AssistantAnswerRecord {
   text: string;
   citations: AssistantCitation[];
   lastSyncedAt: string | null;
+  /** Present when only a part of the request, or none of it, could be verified. */
+  assistantEvidence?: 'partial' | 'unavailable';
 }
 
 export interface AssistantActivityEntry {
@@ -120,14 +192,19 @@ export interface AssistantTurnRecord {
   question: string;
   answer: AssistantAnswerRecord;
   activity?: AssistantActivityEntry[];
+  pendingRequest?: AssistantPendingRequest;
 }
 
 export interface ConversationListEntry {
   /** Absent for a scope's default conversation. */
   id?: string;
   title: string;
-  scope?: AssistantScope;
-  label?: string;
+  scope: AssistantScope;
+  /** The name of the scope. */
+  label: string;
+  createdAt: string;
+  updatedAt: string;
+  pinned: boolean;
 }
 
 export interface AssistantProgressEvent {

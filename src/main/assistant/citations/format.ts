@@ -1,0 +1,151 @@
+// A model names its evidence in typed references. Only this file turns them into numbers and page links.
+import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
+import { outsideLiterals, replaceLiterals } from '#shared/answer-literals';
+import { CitationValidationError, outsideEvidence } from './error.ts';
+import { answerUrls, urlsStandIn } from './links.ts';
+
+/** What the typed references of an answer may name. */
+export interface CitationBindings {
+  /** By handle, such as "e1". */
+  evidence?: ReadonlyMap<string, AssistantCitation>;
+  /** By the page's number in decimal. */
+  page?: ReadonlyMap<string, AssistantCitation>;
+  record?: ReadonlyMap<string, AssistantCitation>;
+}
+
+/** An evidence reference in its long or short form. Its group is the handle. */
+export const citationMarker = /\[\[(?:evidence:)?(e\d+)\]\]/g;
+
+const marker = /\[(\d+)\](?!\()/g;
+const pageLink = /\]\(slide:\d+\)/;
+const generatedReference = /\[\d+\](?!\()|(?:\]\(|\]:\s*|<)(?:slide|source):|[\uE200-\uE202]|【\d+】/;
+const allowedTarget = /^(?:slide:\d+$|https?:\/\/|mivex:\/\/app(?:\/|$))/;
+
+function refuse(message: string): never {
+  throw new CitationValidationError(message);
+}
+
+/** The distinct evidence handles that a text cites, in order. */
+export function citedHandles(text: string): string[] {
+  const references = replaceLiterals(text, () => ' ').matchAll(citationMarker);
+  return [...new Set(Array.from(references, ([, handle = '']) => handle))];
+}
+
+/**
+ * The text as it is stored and shown. With `bindings`, even empty ones, only typed references are accepted;
+ * without, the text may carry the numbers and page links of an answer that was checked before.
+ * With `supplied` (the question and the evidence), every address of the answer must stand somewhere in it.
+ */
+export function formatAssistantCitations(
+  text: string,
+  citations: readonly AssistantCitation[],
+  bindings?: CitationBindings,
+  supplied?: unknown,
+): string {
+  let citesAny = false;
+  // The renderer makes a page button even of a slide reference that stands alone in backticks.
+  const unquoted = text.replace(/(?<!`)`(\[slides?\s+\d[^\]\n]*\](?:\(slide:\d+\))?)`/gi, '$1');
+  const shown = outsideLiterals(unquoted, (prose) => {
+    if (bindings && generatedReference.test(prose)) {
+      refuse('Use typed evidence, record or page references instead of numbered or generated links.');
+    }
+    const numbered = numberSourceLinks(numberReferences(prose, citations, bindings ?? {}), citations);
+    checkDisplayMarkup(numbered, citations.length);
+    citesAny = numbered.search(marker) >= 0 || pageLink.test(numbered);
+    return withoutUncheckedPages(numbered);
+  }).trim();
+
+  if (supplied !== undefined && !urlsStandIn(answerUrls(shown), supplied)) {
+    refuse('The answer contains a link that stands in neither the evidence nor the question.');
+  }
+  if (citesAny || !citations.length) return shown;
+  // On the line of a closing fence, the markers would keep it from closing.
+  const gap = /(?:```|~~~|\$\$)$/.test(shown) ? '\n\n' : ' ';
+  return `${shown}${gap}${citations.map((_, index) => `[${index + 1}]`).join(' ')}`.trim();
+}
+
+function markerOf(citation: AssistantCitation | undefined, citations: readonly AssistantCitation[]): string {
+  const index = citations.findIndex(
+    ({ sourceId, page, excerpt }) =>
+      sourceId === citation?.sourceId && page === citation.page && excerpt === citation.excerpt,
+  );
+  if (index < 0) throw outsideEvidence();
+  return `[${index + 1}]`;
+}
+
+const isNamed = ({ sourceId }: AssistantCitation, id: string) =>
+  sourceId === id || sourceId === `announcement:${id}`;
+
+function numberReferences(
+  prose: string,
+  citations: readonly AssistantCitation[],
+  bindings: CitationBindings,
+): string {
+  const records = citations.filter(({ sourceId, page }) => !page && !sourceId.startsWith('document:'));
+  const numbered = prose
+    .replace(/\[\[(e[1-9]\d*)\]\]/g, '[[evidence:$1]]')
+    .replace(/\[\[(evidence|record|page):([^\]\n]+)\]\]/g, (_, kind: keyof CitationBindings, id: string) => {
+      const bound = bindings[kind]?.get(id);
+      const citation = kind === 'record' ? (bound ?? records.find((record) => isNamed(record, id))) : bound;
+      const number = markerOf(citation, citations);
+      if (kind !== 'page') return number;
+      if (String(citation?.page) !== id) refuse('The answer referenced an invalid physical page binding.');
+      return `[Page ${id}](slide:${id})`;
+    });
+  if (/\[\[|\]\]/.test(numbered)) refuse('The answer contains an invalid typed source reference.');
+  return numbered;
+}
+
+/** The two ways in which a model cites of its own accord: a "source:" link, and private glyphs around ids. */
+function numberSourceLinks(prose: string, citations: readonly AssistantCitation[]): string {
+  const markerOfId = (id: string) =>
+    markerOf(
+      citations.find((citation) => isNamed(citation, id.trim())),
+      citations,
+    );
+  return prose
+    .replace(/\[[^[\]]*\]\(source:([^)]+)\)/g, (_, id: string) => markerOfId(id))
+    .replace(/\uE200cite\uE202([^\uE201]+)\uE201/g, (_, ids: string) =>
+      ids
+        .split('\uE202')
+        .filter((id) => !/^turn\d+\w*$/.test(id))
+        .map(markerOfId)
+        .join(' '),
+    );
+}
+
+function checkDisplayMarkup(prose: string, citationCount: number): void {
+  for (const [, target = ''] of prose.matchAll(/\]\(([^)]+)\)/g)) {
+    if (!allowedTarget.test(target)) refuse('The answer contains an invalid source link target.');
+  }
+  for (const [, number] of prose.matchAll(marker)) {
+    if (Number(number) < 1 || Number(number) > citationCount) {
+      refuse('The answer referenced an invalid source number.');
+    }
+  }
+  if (/\bsource:\s*[^\s)]|[\uE200-\uE202]/.test(prose))
+    refuse('The answer contains an invalid source marker.');
+}
+
+/** The renderer makes page buttons of "[Slide 12]" and of the heading "## Slide 12", and nobody checked those pages. */
+const withoutUncheckedPages = (prose: string) =>
+  prose.replace(/\[(slides?\s+\d[^\]]*)\](?!\()/gi, '($1)').replace(/^(?=##[ \t]+slide[ \t]+\d)/gim, '#');
+
+/** The start of an answer that is still being written, up to the first thing that may be a reference. */
+export const generalAnswerPreview = (text: string): string =>
+  (text.split(/[[【\uE200-\uE202]|source:|slide:/, 1)[0] ?? '').trimEnd();
+
+/** Each answer keeps its own citations, so its markers move up by the number of those before it. */
+export function joinAssistantAnswers(answers: readonly AssistantAnswerRecord[]): AssistantAnswerRecord {
+  const citations: AssistantCitation[] = [];
+  const texts = answers.map((answer) => {
+    const offset = citations.length;
+    citations.push(...answer.citations);
+    if (!offset || !answer.citations.length) return answer.text;
+    return outsideLiterals(answer.text, (prose) =>
+      prose.replace(marker, (_, number) => `[${offset + Number(number)}]`),
+    );
+  });
+  const [lastSyncedAt = null] = answers.flatMap((answer) => answer.lastSyncedAt || []).sort();
+  return { text: texts.join('\n\n'), citations, lastSyncedAt };
+}

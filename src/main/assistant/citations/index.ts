@@ -1,0 +1,17 @@
+export { CitationValidationError, outsideEvidence } from './error.ts';
+export {
+  citationMarker,
+  citedHandles,
+  formatAssistantCitations,
+  generalAnswerPreview,
+  joinAssistantAnswers,
+} from './format.ts';
+export { responseLocale } from './language.ts';
+export { answerUrls, urlsStandIn } from './links.ts';
+export {
+  announcementCitations,
+  createSourceRegistry,
+  type RecordPayloads,
+  registryEntries,
+} from './registry.ts';
+export { withCitationRepair } from './repair.ts';

@@ -1,0 +1,51 @@
+// A notice can tell the model to put the student's data into a link. So no address is shown that the model wasn't given.
+import { markdownUrls } from '#core/markdown-urls';
+import { appOrigin } from '../../platform/port.ts';
+
+/** Parsing Markdown is slow, and most answers hold no address. */
+const mayHoldAddress = /:\/\/|www\.|@|\]:/i;
+
+const address = /(?:\b(?:https?|mivex):\/\/|\bwww\.|^\/courses\?)[^\s<>"'`“”]+/gi;
+const mailAddress = /(?<![\w.+-])[\w.+-]+@[\w.-]+/g;
+
+function withoutPunctuation(url: string): string {
+  let end = url.length;
+  while (end > 0 && '.,;:!?)]*_'.includes(url.charAt(end - 1))) end--;
+  return url.slice(0, end);
+}
+
+function* textsIn(value: unknown): Generator<string> {
+  if (typeof value === 'string') yield value;
+  else if (value instanceof Object && !ArrayBuffer.isView(value)) {
+    for (const inner of Object.values(value)) yield* textsIn(inner);
+  }
+}
+
+/** Each address in the forms that a link to it can take. */
+function* addressesIn(text: string): Generator<string> {
+  for (const found of text.match(address) ?? []) {
+    // Korean puts its particles right behind an address, and a Markdown link has one in its label too.
+    for (const url of [found, found.replace(/[가-힣]{1,5}[.,!?]?$/, ''), ...found.split('](')]) {
+      if (url.startsWith('/')) yield appOrigin + url;
+      else yield /^www\./i.test(url) ? `http://${url}` : url;
+    }
+  }
+  for (const found of text.match(mailAddress) ?? []) yield `mailto:${found}`;
+}
+
+/** The targets of an answer's links, and its bare addresses. */
+export function answerUrls(markdown: string): string[] {
+  if (!mayHoldAddress.test(markdown)) return [];
+  // With a space behind each "<" nothing is HTML, whose addresses would go unseen.
+  return markdownUrls(markdown.replaceAll('<', '< ')).filter((url) => !/^slide:\d+$/.test(url));
+}
+
+/** Whether each of the addresses stands in some text of `supplied`, however deeply that is nested. */
+export function urlsStandIn(urls: string[], supplied: unknown): boolean {
+  const unknown = new Set(urls.map(withoutPunctuation));
+  for (const text of textsIn(supplied)) {
+    if (!unknown.size) break;
+    for (const url of addressesIn(text)) unknown.delete(withoutPunctuation(url));
+  }
+  return !unknown.size;
+}

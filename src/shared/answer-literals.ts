@@ -1,0 +1,30 @@
+// In the code and the formulas of an answer, brackets mean themselves: `a[1]` cites nothing.
+
+const code = [/```[\s\S]*?```/, /(?<=^ {0,3})~~~[\s\S]*?~~~/, /(?<=^ {0,3})(?:```|~~~)[\s\S]*/, /`[^`\n]+`/];
+
+const formulas = [
+  /\$\$[\s\S]+?\$\$/,
+  /\\\[[\s\S]+?\\\]/,
+  /\\\([^\n]+?\\\)/,
+  // The dollar signs of prices, as in "$5 or $10", don't enclose their text this tightly.
+  /(?<!\\)\$(?![\s$])[^$\n]*[^\s$\\]\$(?!\d)/,
+];
+
+const anyOf = (patterns: RegExp[]) => patterns.map(({ source }) => source).join('|');
+const literals = new RegExp(`(${anyOf(code)})|${anyOf(formulas)}`, 'gm');
+
+/** What looks like a formula but holds one of these is prose between two dollar signs. */
+const reference = /\[\[(?:evidence:|record:|page:|e\d+\]\])|\]\((?:slide|source):/;
+
+/** Replaces each piece of code and each formula. */
+export const replaceLiterals = (text: string, replace: (literal: string) => string): string =>
+  text.replace(literals, (span, isCode) => (isCode || !reference.test(span) ? replace(span) : span));
+
+/** Changes an answer while its code and formulas are out of sight. */
+export function outsideLiterals(text: string, change: (prose: string) => string): string {
+  let tag = 'MIVEX_LITERAL_';
+  while (text.includes(tag)) tag += '_';
+  const hidden: string[] = [];
+  const prose = replaceLiterals(text, (literal) => `<${tag}${hidden.push(literal) - 1}>`);
+  return change(prose).replace(new RegExp(`<${tag}(\\d+)>`, 'g'), (_, index) => hidden[index] ?? '');
+}
