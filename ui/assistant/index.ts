@@ -1,2 +1,3 @@
 export { AssistantPanel } from './AssistantPanel.tsx';
 export { ConversationHistory } from './ConversationHistory.tsx';
+export { TutorPanel } from './TutorPanel.tsx';

@@ -1,18 +1,14 @@
 import * as z from 'zod/mini';
 import { type AssistantScope, assistantScopeKey, assistantScopeSchema } from '#contracts/assistant';
+import type { Chat } from './conversations.ts';
 import { readStored, readStoredJson, writeStored } from './storage.ts';
 
 /** The conversation that the assistant shows. */
-export interface ActiveAssistant {
-  scope: AssistantScope;
+export interface ActiveAssistant extends Chat {
   label: string;
-  /** Absent for the scope's default conversation. */
-  conversationId?: string;
   title?: string;
   /** Waits to be put into the question field. */
   question?: string;
-  /** A new one starts the panel afresh. */
-  requestId?: string;
 }
 
 const activeKey = 'mivex:assistant-active';
@@ -31,7 +27,7 @@ export function readActiveAssistant(): ActiveAssistant | undefined {
   if (!stored) return undefined;
   return {
     ...stored,
-    conversationId: stored.conversationId ?? (readStored(selectedKey(stored.scope)) || undefined),
+    conversationId: stored.conversationId ?? readSelectedConversation(stored.scope),
   };
 }
 
@@ -39,6 +35,9 @@ export function saveActiveAssistant({ scope, label, conversationId, title }: Act
   writeStored(activeKey, JSON.stringify({ scope, label, conversationId, title }));
 }
 
-export function saveSelectedConversation({ scope, conversationId = '' }: ActiveAssistant): void {
+export const readSelectedConversation = (scope: AssistantScope) =>
+  readStored(selectedKey(scope)) || undefined;
+
+export function saveSelectedConversation({ scope, conversationId = '' }: Chat): void {
   writeStored(selectedKey(scope), conversationId);
 }

@@ -11,6 +11,7 @@ interface WindowEvents {
   'desktop:recent-files-changed': [];
   'desktop:shortcuts-changed': [bindings: ShortcutBindings];
   'desktop:ask-course': [asked: { id: string; question: string }];
+  'desktop:conversations-changed': [];
   'desktop:study-tab': [tab: StudyTab];
   'desktop:reveal-pdf': [];
   'desktop:pdf-find': [action: 'find' | 'find-next' | 'find-previous'];

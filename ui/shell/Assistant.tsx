@@ -12,12 +12,10 @@ export async function loadAssistant(): Promise<void> {
 }
 
 export function AssistantSidecar({ target }: { target: AssistantTarget }) {
-  const { scope, label, conversationId, title, question, requestId = '' } = target.shown;
+  const { scope, label, conversationId, title, question } = target.shown;
   return (
     <main className={classes('assistant-sidecar', styles.page)} data-expanded="true">
       <AssistantPanel
-        key={`${assistantChatKey(scope, conversationId)}:${requestId}`}
-        expanded
         scope={scope}
         label={label}
         initialQuestion={question}

@@ -59,12 +59,7 @@ export function useAssistantTarget(place: Place, navigation: Navigation) {
   useWindowEvent('desktop:ask-course', ({ id, question }) => {
     const course = findCourse(navigation.terms, id);
     if (!course) return;
-    activate({
-      scope: { kind: 'course', id },
-      label: course.title,
-      question,
-      requestId: crypto.randomUUID(),
-    });
+    activate({ scope: { kind: 'course', id }, label: course.title, question });
     navigate({ to: '/assistant' });
   });
 

@@ -118,7 +118,6 @@ export function StudyPanel({
         currentPageRef={currentPageRef}
         pendingPrompt={tutorPrompt}
         onPromptConsumed={() => setTutorPrompt(null)}
-        onGoToSummary={() => open('summary')}
       />
     ),
   };

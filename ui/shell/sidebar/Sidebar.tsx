@@ -18,7 +18,9 @@ const navigationLabel = text('Navigation', '탐색');
 const foldersLabel = text('Folders', '폴더');
 
 function moveThroughEntries(event: KeyboardEvent<HTMLElement>) {
-  const entries = event.currentTarget.querySelectorAll<HTMLElement>('a, button[aria-expanded]:enabled');
+  const entries = event.currentTarget.querySelectorAll<HTMLElement>(
+    'a, button[aria-expanded]:enabled:not([aria-haspopup]), [data-sidebar-entry]',
+  );
   moveFocus(
     event,
     [...entries].filter((entry) => !entry.closest('[hidden]')),

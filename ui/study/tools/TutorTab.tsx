@@ -1,56 +1,48 @@
 import { SquareDashedMousePointer } from 'lucide-react';
-import { useEffect, useState } from 'react';
+import { lazy, Suspense, useEffect, useState } from 'react';
 import { text } from '#messages/text';
-import { Button } from '../../kit/Button.tsx';
-import { Attachment, Composer } from '../../kit/Conversation.tsx';
-import type { ScreenshotCapture } from '../../pdf/images/index.ts';
+import { takePageJump } from '../../data/page-jump.ts';
+import { IconButton } from '../../kit/Button.tsx';
 import type { TutorTabProps } from './inputs.ts';
-import styles from './TutorTab.module.css';
-import { Unavailable } from './unavailable.tsx';
+
+// The lecture's first page doesn't wait for it.
+const TutorPanel = lazy(async () => ({ default: (await import('../../assistant/index.ts')).TutorPanel }));
 
 const selectArea = text('Select PDF area', 'PDF 영역 선택');
 const dragHint = text('Drag across the PDF to select an area.', 'PDF에서 설명이 필요한 영역을 드래그하세요.');
-const selection = text('Page {page} selection', '{page}페이지 선택');
-const removeSelection = text('Remove selection', '선택 영역 지우기');
 
 export function TutorTab(props: TutorTabProps) {
-  const { screenshotCaptureActive, capturedScreenshot, onScreenshotConsumed } = props;
-  const [attachment, setAttachment] = useState<ScreenshotCapture | null>(null);
+  const { documentId, screenshotCaptureActive } = props;
+  const [beside] = useState(() => ({ id: documentId, jumpToPage: props.jumpToPage }));
 
+  // The workspace keeps the jump until the pages are laid out.
   useEffect(() => {
-    if (!capturedScreenshot) return;
-    setAttachment(capturedScreenshot);
-    onScreenshotConsumed();
-  }, [capturedScreenshot, onScreenshotConsumed]);
-
-  const actions = (
-    <>
-      <Button
-        variant="ghost"
-        aria-pressed={screenshotCaptureActive}
-        disabled={!props.canCaptureScreenshot}
-        onClick={props.onToggleScreenshotCapture}
-      >
-        <SquareDashedMousePointer />
-        {selectArea()}
-      </Button>
-      <span role="status">{screenshotCaptureActive && dragHint()}</span>
-    </>
-  );
+    const page = takePageJump(beside.id);
+    if (page) beside.jumpToPage(page, { behavior: 'auto' });
+  }, [beside]);
 
   return (
-    <>
-      <Unavailable tab="tutor" />
-      <Composer className={styles.composer} actions={actions}>
-        {attachment && (
-          <Attachment
-            picture={attachment.dataUrl}
-            name={selection({ page: attachment.page })}
-            removeLabel={removeSelection()}
-            onRemove={() => setAttachment(null)}
-          />
+    <Suspense>
+      <TutorPanel
+        beside={beside}
+        tutorPage={() => props.currentPageRef.current}
+        pendingPrompt={props.pendingPrompt}
+        onPromptConsumed={props.onPromptConsumed}
+        attachment={props.capturedScreenshot}
+        onAttachmentConsumed={props.onScreenshotConsumed}
+        captureHint={screenshotCaptureActive ? dragHint() : undefined}
+        captureAction={(isBusy) => (
+          <IconButton
+            label={selectArea()}
+            aria-pressed={screenshotCaptureActive}
+            disabled={isBusy || !props.canCaptureScreenshot}
+            onClick={props.onToggleScreenshotCapture}
+          >
+            <SquareDashedMousePointer />
+          </IconButton>
         )}
-      </Composer>
-    </>
+        onBeforeSend={props.onCancelScreenshotCapture}
+      />
+    </Suspense>
   );
 }

@@ -50,5 +50,4 @@ export interface TutorTabProps extends ToolProps, CaptureLink {
   currentPageRef: RefObject<number>;
   pendingPrompt: string | null;
   onPromptConsumed(): void;
-  onGoToSummary(): void;
 }

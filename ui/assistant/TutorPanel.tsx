@@ -1,0 +1,166 @@
+import { History, SquarePen, X } from 'lucide-react';
+import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
+import type { AssistantAttachment } from '#contracts/assistant';
+import { text } from '#messages/text';
+import { readSelectedConversation, saveSelectedConversation } from '../data/active-assistant.ts';
+import { type Chat, listConversations } from '../data/conversations.ts';
+import { describeActionError } from '../data/errors.ts';
+import { Resource, useResource } from '../data/resource.ts';
+import { Button, IconButton } from '../kit/Button.tsx';
+import { Notice } from '../kit/Notice.tsx';
+import { ConversationButton } from './ConversationButton.tsx';
+import type { OpenDocument } from './open-source.ts';
+import { PromptComposer } from './PromptComposer.tsx';
+import styles from './panel.module.css';
+import { Turns } from './Turns.tsx';
+import { newChat } from './texts.ts';
+import { useConversation, useOfferedQuestion } from './use-conversation.ts';
+
+const history = text('History', '대화 기록');
+const conversations = text('Conversations', '대화 기록');
+const closePicker = text('Close picker', '닫기');
+const noConversations = text('No saved conversations yet.', '저장된 대화가 없어요.');
+
+interface TutorPanelProps {
+  /** Keep it the same object: every answer renders again with another. */
+  beside: OpenDocument;
+  tutorPage(): number;
+  pendingPrompt: string | null;
+  onPromptConsumed(): void;
+  /** A region that was just captured. */
+  attachment: AssistantAttachment | null;
+  onAttachmentConsumed(): void;
+  captureAction(disabled: boolean): ReactNode;
+  captureHint?: string;
+  onBeforeSend(): void;
+}
+
+/** The chat beside an open document. Another document needs another one (`key`). */
+export function TutorPanel(props: TutorPanelProps) {
+  const scope = { kind: 'document', id: props.beside.id } as const;
+  const [conversationId, setConversationId] = useState(() => readSelectedConversation(scope));
+  const [wasChosen, setChosen] = useState(false);
+
+  function choose(id: string | undefined) {
+    saveSelectedConversation({ scope, conversationId: id });
+    setConversationId(id);
+    setChosen(true);
+  }
+
+  const chat = { scope, conversationId };
+  return <TutorChat key={conversationId} {...props} chat={chat} takesFocus={wasChosen} onChoose={choose} />;
+}
+
+interface TutorChatProps extends TutorPanelProps {
+  chat: Chat;
+  takesFocus: boolean;
+  onChoose(conversationId: string | undefined): void;
+}
+
+function TutorChat(props: TutorChatProps) {
+  const { beside, takesFocus, onChoose } = props;
+  const conversation = useConversation(props.chat);
+  const input = useRef<HTMLTextAreaElement>(null);
+  const [isPicking, setPicking] = useState(false);
+  const isBusy = conversation.pending !== undefined;
+
+  function showComposer() {
+    setPicking(false);
+    requestAnimationFrame(() => input.current?.focus());
+  }
+
+  useOfferedQuestion(conversation, props.pendingPrompt, () => {
+    props.onPromptConsumed();
+    showComposer();
+  });
+
+  // A region that is captured during an answer waits for its end, which takes the sent one away.
+  const captured = isBusy ? null : props.attachment;
+  const takeCapture = useEffectEvent(({ page, dataUrl }: AssistantAttachment) => {
+    conversation.attach({ page, dataUrl });
+    props.onAttachmentConsumed();
+    showComposer();
+  });
+  useEffect(() => {
+    if (captured) takeCapture(captured);
+  }, [captured]);
+
+  useEffect(() => {
+    if (takesFocus) input.current?.focus();
+  }, [takesFocus]);
+
+  function send() {
+    props.onBeforeSend();
+    conversation.sendAssistantQuestion(props.tutorPage());
+  }
+
+  return (
+    <div className={styles.panel}>
+      <header>
+        <IconButton
+          size="icon-sm"
+          label={history()}
+          aria-expanded={isPicking}
+          disabled={isBusy}
+          onClick={() => setPicking(!isPicking)}
+        >
+          <History />
+        </IconButton>
+        <Button
+          variant="ghost"
+          size="sm"
+          disabled={isBusy || !conversation.turns}
+          onClick={() => onChoose(crypto.randomUUID())}
+        >
+          <SquarePen />
+          {newChat()}
+        </Button>
+      </header>
+      {isPicking ? (
+        <HistoryPicker chat={conversation.chat} onChoose={onChoose} onClose={showComposer} />
+      ) : (
+        <>
+          <Turns conversation={conversation} beside={beside} input={input} />
+          <PromptComposer
+            conversation={conversation}
+            input={input}
+            hint={props.captureHint}
+            leadingAction={props.captureAction(isBusy)}
+            onSend={send}
+          />
+        </>
+      )}
+    </div>
+  );
+}
+
+function HistoryPicker(props: Pick<TutorChatProps, 'chat' | 'onChoose'> & { onClose(): void }) {
+  const { chat, onChoose, onClose } = props;
+  const [list] = useState(() => new Resource(() => listConversations(chat.scope)));
+  const { value: entries, error } = useResource(list);
+  return (
+    <section
+      className={styles.picker}
+      aria-label={conversations()}
+      onKeyDown={({ key }) => key === 'Escape' && onClose()}
+    >
+      <header>
+        <h2>{conversations()}</h2>
+        <IconButton size="icon-sm" label={closePicker()} onClick={onClose}>
+          <X />
+        </IconButton>
+      </header>
+      {error !== undefined && <Notice failed>{describeActionError(error)}</Notice>}
+      {entries?.length === 0 && <p>{noConversations()}</p>}
+      {entries?.map(({ id, title, label }) => (
+        <ConversationButton
+          key={id ?? ''}
+          title={title}
+          label={label}
+          current={id === chat.conversationId}
+          onClick={() => (id === chat.conversationId ? onClose() : onChoose(id))}
+        />
+      ))}
+    </section>
+  );
+}

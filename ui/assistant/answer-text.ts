@@ -1,0 +1,55 @@
+// What an answer's text and citations say about how it is shown.
+import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
+import { outsideLiterals } from '#shared/answer-literals';
+
+const marker = /(?<![ \t])[ \t]*\[ *(\d+(?: *[,–-] *\d+)*) *\](?!\()/g;
+
+/** With `citationCount`, only a single number that names a citation goes: "[5, 2, 4]" is a list. */
+export function stripCitationMarkers(markdown: string, citationCount?: number): string {
+  const isMarker = (numbers: string) =>
+    citationCount === undefined || (Number(numbers) >= 1 && Number(numbers) <= citationCount);
+  return outsideLiterals(markdown, (prose) =>
+    prose.replace(marker, (whole, numbers) => (isMarker(numbers) ? '' : whole)),
+  );
+}
+
+export interface FileListAnswer {
+  heading: string;
+  sources: AssistantCitation[];
+  truncated: boolean;
+}
+
+/** The host's list of saved files, in exactly the form that it writes. */
+export function parseFileListAnswer({ text, citations }: AssistantAnswerRecord): FileListAnswer | undefined {
+  const [heading = '', ...lines] = text.trim().split(/[\r\n]+/);
+  if (!/^(?:\d+ files?|파일 \d+개)$/.test(heading)) return undefined;
+  const truncated = lines.at(-1) === '…';
+  const files = truncated ? lines.slice(0, -1) : lines;
+  const isListed = ({ sourceId, title }: AssistantCitation, index: number) =>
+    /^(?:document|local):/.test(sourceId) && files[index] === `- ${title} [${index + 1}]`;
+  const isList = citations.length > 0 && citations.length === files.length && citations.every(isListed);
+  return isList ? { heading, sources: citations, truncated } : undefined;
+}
+
+export interface SourceGroup {
+  source: AssistantCitation;
+  pages: number[];
+}
+
+export function groupSources(citations: AssistantCitation[]): SourceGroup[] {
+  const groups = new Map<string, SourceGroup>();
+  for (const { page, ...source } of citations) {
+    const group: SourceGroup = groups.get(source.sourceId) ?? { source, pages: [] };
+    if (page && !group.pages.includes(page)) group.pages.push(page);
+    groups.set(source.sourceId, group);
+  }
+  return [...groups.values()];
+}
+
+/** Whether the page buttons in the text already lead to all that it cites. */
+export function isPageOnly({ text, citations }: AssistantAnswerRecord, documentId: string): boolean {
+  const linked = Array.from(text.matchAll(/\]\(slide:(\d+)\)/g), ([, page]) => Number(page));
+  const isLinked = ({ sourceId, page }: AssistantCitation) =>
+    sourceId === `document:${documentId}` && (!page || linked.includes(page));
+  return linked.length > 0 && citations.every(isLinked);
+}

@@ -1,0 +1,97 @@
+// What is under way belongs to the page, not to a panel: an answer goes on while the student looks elsewhere.
+// Everything here is kept by `assistantChatKey`.
+import type {
+  AssistantActivityEntry,
+  AssistantAttachment,
+  AssistantProgressEvent,
+  AssistantTurnRecord,
+} from '#contracts/assistant';
+import { onAnswerProgress } from '../data/conversations.ts';
+import { announce } from '../data/events.ts';
+import { readStored, writeStored } from '../data/storage.ts';
+
+export interface PendingAnswer {
+  question: string;
+  requestId: string;
+  text: string;
+  activity: AssistantActivityEntry[];
+}
+
+type Outcome =
+  | { kind: 'answered'; turns: AssistantTurnRecord[] }
+  | { kind: 'failed'; error: unknown }
+  | { kind: 'stopped' };
+
+export type AnswerNews = Outcome | { kind: 'pending'; answer: PendingAnswer };
+
+export const pendingAnswers = new Map<string, PendingAnswer>();
+/** Each waits until its question is answered or the student removes it. */
+export const pendingAttachments = new Map<string, AssistantAttachment>();
+
+const watchers = new Set<(key: string, news: AnswerNews) => void>();
+
+const draftKey = (key: string) => `mivex:assistant-draft:${key}`;
+export const readAssistantDraft = (key: string) => readStored(draftKey(key)) ?? '';
+export const saveAssistantDraft = (key: string, draft: string) => writeStored(draftKey(key), draft);
+
+/** Returns the function that ends the listening. */
+export function watchAnswers(key: string, listener: (news: AnswerNews) => void): () => void {
+  const watcher = (about: string, news: AnswerNews) => about === key && listener(news);
+  watchers.add(watcher);
+  return () => watchers.delete(watcher);
+}
+
+function tell(key: string, news: AnswerNews): void {
+  for (const watcher of watchers) watcher(key, news);
+}
+
+function show(key: string, answer: PendingAnswer): void {
+  pendingAnswers.set(key, answer);
+  tell(key, { kind: 'pending', answer });
+}
+
+/** What a stopped request still reports changes nothing. */
+function updatePendingAnswer({ key, requestId, text, activity }: AssistantProgressEvent): void {
+  const answer = pendingAnswers.get(key);
+  if (answer?.requestId === requestId) show(key, { ...answer, text, activity: activity ?? answer.activity });
+}
+
+function finish(key: string, requestId: string | undefined, outcome: Outcome): void {
+  const answer = pendingAnswers.get(key);
+  if (!answer || answer.requestId !== requestId) return;
+  pendingAnswers.delete(key);
+  if (outcome.kind === 'answered') pendingAttachments.delete(key);
+  saveAssistantDraft(key, outcome.kind === 'answered' ? '' : answer.question);
+  tell(key, outcome);
+  if (outcome.kind === 'answered') announce('desktop:conversations-changed');
+}
+
+/** Does nothing while the conversation waits for another answer. The outcome goes to those who watch. */
+export async function startPendingAnswer(
+  key: string,
+  question: string,
+  send: (requestId: string) => Promise<AssistantTurnRecord[]>,
+): Promise<void> {
+  if (pendingAnswers.has(key)) return;
+  const requestId = crypto.randomUUID();
+  // It stays stored until it is answered, so that quitting meanwhile doesn't take the question along.
+  saveAssistantDraft(key, question);
+  show(key, { question, requestId, text: '', activity: [] });
+  const stopListening = onAnswerProgress((progress) => {
+    if (progress.requestId === requestId) updatePendingAnswer(progress);
+  });
+  try {
+    finish(key, requestId, { kind: 'answered', turns: await send(requestId) });
+  } catch (error) {
+    finish(key, requestId, { kind: 'failed', error });
+  } finally {
+    stopListening();
+  }
+}
+
+/** The student has their question back at once, whenever the host hears of it. */
+export async function stopPendingAnswer(key: string, sendCancel: () => Promise<unknown>): Promise<void> {
+  const cancelled = sendCancel();
+  finish(key, pendingAnswers.get(key)?.requestId, { kind: 'stopped' });
+  await cancelled;
+}
