@@ -12,6 +12,7 @@ const failures = {
     'The disk is full. Free some space and try again.',
     '디스크가 가득 찼어요. 공간을 확보한 뒤 다시 시도해 주세요.',
   ),
+  programEnded: text('Mivex has ended. Start it again.', 'Mivex가 종료되었어요. 다시 실행해 주세요.'),
 
   documentGone: text('It is no longer in your library.', '라이브러리에 없는 문서예요.'),
   folderTooDeep: library_err_folder_depth,
@@ -40,6 +41,10 @@ const failures = {
     '다른 앱에서 아직 이 PDF를 수정하고 있어요. 편집을 마친 뒤 다시 열어 주세요.',
   ),
 
+  siteNotLoaded: text(
+    'The site could not be loaded. Check your internet connection and try again.',
+    '사이트를 불러오지 못했어요. 인터넷 연결을 확인하고 다시 시도해 주세요.',
+  ),
   otherDreloAccount: text(
     'These materials belong to another Drelo account. Use an API key from the account you originally connected.',
     '이 자료는 다른 Drelo 계정에 연결되어 있어요. 처음 연결한 계정의 API 키를 사용해 주세요.',

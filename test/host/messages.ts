@@ -16,7 +16,9 @@ export interface HostStart extends HostSettings {
 }
 
 /** `opened` is an address or file that went to another program. */
-export type FromHost = { address: string } | { opened: string };
+export type FromHost = { address: string } | { opened: string } | { done: Lid };
+
+export type Lid = 'sleep' | 'wake';
 
 /** `quit` asks as the window's close button does; `end` doesn't wait for the page. */
-export type ToHost = 'quit' | 'end';
+export type ToHost = 'quit' | 'end' | Lid;

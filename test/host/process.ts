@@ -3,6 +3,7 @@ import type { UpdateInfo } from '#contracts/settings';
 import { chromiumPlatform } from '../../src/main/platform/chromium/index.ts';
 import { openSecrets } from '../../src/main/platform/chromium/secrets.ts';
 import type { UpdateFeed } from '../../src/main/updates/index.ts';
+import { machineThatSleeps } from '../sleep.ts';
 import { fetchThrough } from '../stand-ins/network.ts';
 import { runWithStandIns } from './index.ts';
 import type { FromHost, HostStart, ToHost } from './messages.ts';
@@ -12,6 +13,7 @@ const { userData, networkPort, student, appearance, lockedKeychain, update }: Ho
   process.argv[2] ?? '',
 );
 
+const machine = machineThatSleeps();
 const tell = (message: FromHost) => process.send?.(message);
 const open = async (opened: string) => void tell({ opened });
 
@@ -43,7 +45,12 @@ process.exit(
       publishTerm(host);
       if (student === 'semester') await fillSemester(host);
       if (appearance) host.database.setPreference('appearance', appearance);
-      process.on('message', (wish: ToHost) => (wish === 'quit' ? host.desktop.quit() : host.window.close()));
+      process.on('message', (wish: ToHost) => {
+        if (wish === 'quit') return host.desktop.quit();
+        if (wish === 'end') return host.window.close();
+        machine[wish]();
+        tell({ done: wish });
+      });
     },
   }),
 );

@@ -1,0 +1,22 @@
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { expect, onTestFinished, test } from 'vitest';
+import { prepareProfile } from './profile.ts';
+
+test.each([
+  ['{"download":{"default_directory":"/papers"}}', { download: { default_directory: '/papers' } }],
+  ['{"credentials_enable_service":true,"zoom":2}', { zoom: 2 }],
+  ['{"downl', {}],
+])('a profile with %s keeps its settings, and no passwords', (preferences, kept) => {
+  const profile = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => rmSync(profile, { recursive: true }));
+  const inProfile = (name = '') => join(profile, 'Default', name);
+  mkdirSync(inProfile());
+  writeFileSync(inProfile('Preferences'), preferences);
+  writeFileSync(inProfile('Login Data'), 'a token');
+  prepareProfile(profile);
+  const prepared = JSON.parse(readFileSync(inProfile('Preferences'), 'utf8'));
+  expect(prepared).toMatchObject({ ...kept, credentials_enable_service: false });
+  expect(existsSync(inProfile('Login Data'))).toBe(false);
+});

@@ -1,0 +1,41 @@
+import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { join } from 'node:path';
+
+type Preferences = Record<string, unknown>;
+
+/** The browser reads these from its profile alone. */
+const required: Preferences = {
+  // It would offer to keep every token and password that is typed, under a key that is no secret.
+  credentials_enable_service: false,
+  download: { prompt_for_download: true },
+  download_bubble: { partial_view_enabled: false },
+};
+
+const isGroup = (value: unknown): value is Preferences =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function merged(kept: unknown, wanted: unknown): unknown {
+  if (!isGroup(kept) || !isGroup(wanted)) return wanted;
+  const changes = Object.entries(wanted).map(([name, value]) => [name, merged(kept[name], value)]);
+  return { ...kept, ...Object.fromEntries(changes) };
+}
+
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined; // the browser would begin anew too
+  }
+}
+
+/** Before a browser starts on the profile: our settings join those that it has, and no password stays in it. */
+export function prepareProfile(profile: string): void {
+  const folder = join(profile, 'Default');
+  const file = join(folder, 'Preferences');
+  const kept = parsed(existsSync(file) ? readFileSync(file, 'utf8') : '');
+  const preferences = JSON.stringify(merged(kept, required));
+  if (preferences === JSON.stringify(kept)) return;
+  for (const name of ['Login Data', 'Login Data-journal']) rmSync(join(folder, name), { force: true });
+  mkdirSync(folder, { recursive: true });
+  writeFileSync(file, preferences);
+}

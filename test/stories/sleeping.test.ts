@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { addLecture } from '../open-lecture.ts';
+import { openWindow } from '../open-window.ts';
+import { textPdf } from '../pdfs/index.ts';
+
+test('ink is stored though the machine sleeps before a save and in the middle of one', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const lecture = await addLecture(app, await textPdf({ lines: ['Fourier transform'] }));
+  await lecture.open();
+  await lecture.press('Pen');
+  await lecture.drag([50, 100], [200, 100]);
+  await lecture.saved();
+
+  await app.sleep(async () => {
+    await lecture.drag([50, 120], [200, 120]);
+    await page.getByText('Saving…').waitFor();
+  });
+  await lecture.saved();
+
+  // The host gets the next save, and its answer finds no socket.
+  await page.evaluate(() => {
+    const { send } = WebSocket.prototype;
+    WebSocket.prototype.send = function (frame) {
+      send.call(this, frame);
+      if (typeof frame !== 'string' || !frame.includes('"action":"save"')) return;
+      WebSocket.prototype.send = send;
+      this.close(4000);
+      document.body.dataset.wasCut = '';
+    };
+  });
+  await lecture.drag([50, 140], [200, 140]);
+  await page.locator('[data-was-cut]').waitFor();
+  await lecture.drag([50, 160], [200, 160]);
+
+  await app.restart();
+  await lecture.open();
+  await expect.poll(() => lecture.strokes.count()).toBe(4);
+  expect(app.problems).toEqual([]);
+});
