@@ -13,5 +13,8 @@ export const kstNow = (now: Instant = Date.now()) => new Date(new Date(now).getT
 /** YYYY-MM-DD. */
 export const seoulDate = (now?: Instant) => kstNow(now).toISOString().slice(0, 10);
 
+/** With "+09:00": a model that is told the time in UTC takes today for yesterday until nine. */
+export const seoulIso = (now?: Instant) => `${kstNow(now).toISOString().slice(0, 19)}+09:00`;
+
 /** HH:MM. */
 export const seoulTime = (now?: Instant) => kstNow(now).toISOString().slice(11, 16);

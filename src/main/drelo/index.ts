@@ -1,3 +1,4 @@
+export { normalize, quoted, validDate } from './dates/quotes.ts';
 export { scheduleSync, throttle } from './schedule.ts';
 export { CourseSiteView } from './site-view.ts';
 export { DreloStore } from './store.ts';

@@ -48,6 +48,13 @@ export class DreloStore {
     return [...this.#sources.values()].filter((source) => !courseId || source.courseId === courseId);
   }
 
+  /** Of everything but files. */
+  sourceTitles(courseIds: readonly string[]): Pick<DreloSource, 'id' | 'courseId' | 'kind' | 'title'>[] {
+    return this.sources()
+      .filter(({ courseId, kind }) => kind !== 'file' && courseIds.includes(courseId))
+      .map(({ id, courseId, kind, title }) => ({ id, courseId, kind, title }));
+  }
+
   /** Whether any of them was new or had changed. */
   saveSources(sources: DreloSource[]): boolean {
     const changes = this.database.transaction(() => sources.map((source) => this.#saveSource(source)));

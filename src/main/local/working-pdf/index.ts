@@ -1,1 +1,2 @@
+export { sourceStamp } from './source-stamp.ts';
 export { WorkingPdf } from './working-pdf.ts';

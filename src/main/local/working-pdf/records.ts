@@ -1,6 +1,7 @@
 import * as z from 'zod/mini';
 import type { PageAnnotations } from '#core/schemas/annotations';
 import { checkAnnotatedPage, type LocalDatabase } from '../database/index.ts';
+import { ownSaveKey } from './source-stamp.ts';
 
 const revisionKey = (id: string) => `pdf-revision:${id}`;
 const embeddedKey = (id: string, page: number) => `pdf-embedded:${id}:${page}`;
@@ -12,7 +13,8 @@ type Writing = z.infer<typeof writingSchema>;
 
 const forgetDocument = (id: string) => `
   DELETE FROM local_preferences
-  WHERE key IN ('pdf-revision:' || ${id}, 'pdf-writing:' || ${id}) OR key GLOB 'pdf-embedded:' || ${id} || ':*'`;
+  WHERE key IN ('pdf-revision:' || ${id}, 'pdf-writing:' || ${id}, 'pdf-own-save:' || ${id})
+  OR key GLOB 'pdf-embedded:' || ${id} || ':*'`;
 
 const atPage = 'WHERE document_id = @document_id AND page_no = @page_no';
 
@@ -55,12 +57,18 @@ export class PdfRecords {
   }
 
   /** Records a save just before its file is put in place. Returns the function that takes it back. */
-  beginSave(id: string, writing: Writing, newRevision: string, annotations: PageAnnotations) {
+  beginSave(
+    id: string,
+    writing: Writing,
+    saved: { revision: string; ownSave: string },
+    annotations: PageAnnotations,
+  ) {
     const database = this.#database;
     const place = { document_id: id, page_no: writing.page };
     checkAnnotatedPage({ ...place, ...annotations }, database);
     const preferences = new Map([
-      [revisionKey(id), newRevision],
+      [revisionKey(id), saved.revision],
+      [ownSaveKey(id), saved.ownSave],
       [embeddedKey(id, writing.page), 'true'],
       [writingKey(id), JSON.stringify(writing)],
     ]);

@@ -8,6 +8,7 @@ import { flushDirectory, writeAtomically } from '../atomic.ts';
 import type { LocalDatabase } from '../database/index.ts';
 import type { LocalFiles } from '../files.ts';
 import { PdfRecords } from './records.ts';
+import { ownSaveRecord } from './source-stamp.ts';
 import { identityOf, temporaryCopyOf } from './stored-file.ts';
 import { type NextVersion, PdfWorker } from './worker/index.ts';
 
@@ -145,7 +146,11 @@ export class WorkingPdf {
       if (identityOf(path) !== next.replaces) refuse(path, request, 'pdfChangedMeanwhile');
     };
     checkUntouched();
-    const takeBack = this.#records.beginSave(id, { revision, page }, next.revision, annotations);
+    const saved = {
+      revision: next.revision,
+      ownSave: ownSaveRecord(this.#database, id, path, next.temporary),
+    };
+    const takeBack = this.#records.beginSave(id, { revision, page }, saved, annotations);
     try {
       checkUntouched();
       renameSync(next.temporary, path);

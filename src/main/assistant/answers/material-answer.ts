@@ -1,0 +1,80 @@
+// What the answer from passages and the answer from one PDF have in common.
+import * as z from 'zod';
+import type { AssistantAnswerRecord, AssistantAttachment } from '#contracts/assistant';
+import type { Locale } from '#messages/text';
+import { requestContext } from '../../local/request-context.ts';
+import type { MessagePart, Model } from '../../model/index.ts';
+import { type RecordPayloads, withCitationRepair } from '../citations/index.ts';
+import type { EvidencePassage, OriginalPageBundle } from '../sources/index.ts';
+
+/** The payloads of the turn's tools, and what the turn itself tells the model. */
+export interface AppData extends RecordPayloads {
+  /** Is searched for, beside the question. */
+  retrievalFocus?: string;
+  /** No further search will follow. */
+  retrievalComplete?: boolean;
+  materialSelection?: unknown;
+  verificationFeedback?: string;
+}
+
+export interface MaterialQuestion {
+  question: string;
+  /** The language of the answer. The question isn't judged again: the caller may have added to it. */
+  locale: Locale;
+  signal: AbortSignal;
+  history?: readonly unknown[];
+  attachment?: AssistantAttachment;
+  appData?: AppData;
+}
+
+/** With all that it was written from, for the review. */
+export interface MaterialAnswer extends AssistantAnswerRecord {
+  needsMoreEvidence?: boolean;
+  retrievalQuery?: string;
+  materialEvidence: EvidencePassage[];
+  originalPdfEvidence: OriginalPageBundle[];
+}
+
+export const basisSchema = z.enum(['sources', 'app_data', 'general', 'unavailable']).optional();
+export const announcementIdsSchema = z.array(z.string()).max(10).optional();
+
+export const pdfPart = ({ bytes }: OriginalPageBundle): MessagePart => ({
+  type: 'file',
+  mediaType: 'application/pdf',
+  data: bytes,
+});
+
+/** Without what a model wrote earlier in the turn, which vouches for no address. */
+export const savedData = ({
+  retrievalFocus,
+  verificationFeedback,
+  materialSelection,
+  ...saved
+}: AppData = {}) => saved;
+
+interface Task<Reply, Answer> {
+  schema: z.ZodType<Reply>;
+  instruction(repair?: string): string;
+  content: MessagePart[];
+  validate(reply: Reply): Answer;
+}
+
+/** One call, and a second when the first reply's references are refused. The captured region goes last. */
+export function writeMaterialAnswer<Reply, Answer>(
+  model: Model,
+  { signal, locale, attachment }: MaterialQuestion,
+  { schema, instruction, content, validate }: Task<Reply, Answer>,
+): Promise<Answer> {
+  const region: MessagePart[] = attachment ? [{ type: 'image', image: attachment.dataUrl }] : [];
+  async function generate(repair?: string) {
+    const { object } = await model.generateObject({
+      schema,
+      telemetryLabel: 'material-answer',
+      system: instruction(repair),
+      messages: [{ role: 'user', content: [...content, ...region] }],
+    });
+    return object;
+  }
+  const accountId = requestContext.getStore()?.accountId;
+  return model.withModel({ signal, locale, accountId }, () => withCitationRepair(generate, validate, signal));
+}

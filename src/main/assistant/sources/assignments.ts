@@ -1,0 +1,166 @@
+import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { assignmentsMeaning } from '#core/prompts/assistant/records';
+import { SEOUL_TIME_ZONE } from '#shared/seoul';
+import type { DreloStore } from '../../drelo/index.ts';
+import {
+  assistantEventEvidence,
+  type CourseSelection,
+  courseTitle,
+  eventsByRecord,
+  eventsOf,
+  paragraphsOf,
+  quotedParagraphs,
+  recordsOf,
+  seoulTimestamp,
+  shareBudget,
+  updateTimes,
+  words,
+} from './records.ts';
+import { sourceLink } from './source.ts';
+
+const MAX_RECORDS = 200;
+const DESCRIPTIONS_BUDGET = 96_000;
+const TASKS_BUDGET = 32_000;
+const TASKS_BUDGET_OF_ONE_NOTICE = 8000;
+
+/** A task that only a notice names: the LMS knows no submission for it. */
+const untracked = { submissionStatus: 'unknown', submissionCheckedAt: null } as const;
+
+const statusOf = ({ submission }: DreloSource) => submission?.status ?? 'unknown';
+
+type EventsFrom = (record: DreloSource) => DreloEvent[];
+
+/** What `read_assignments` returns. */
+export function assistantAssignments(store: DreloStore, selection: CourseSelection) {
+  const events = eventsOf(store, selection);
+  const eventsFrom = eventsByRecord(events);
+  const assignments = recordsOf(store, selection, 'assignment').sort((one, other) =>
+    (one.dueAt ?? '9999').localeCompare(other.dueAt ?? '9999'),
+  );
+  const counts = {
+    unsubmitted: 0,
+    submitted: 0,
+    graded: 0,
+    missing: 0,
+    excused: 0,
+    not_required: 0,
+    unknown: 0,
+  };
+  for (const assignment of assignments) counts[statusOf(assignment)]++;
+
+  const isCovered = (task: DreloEvent) =>
+    assignments.some(
+      (assignment) =>
+        assignment.courseId === task.courseId &&
+        eventsFrom(assignment).some(({ date }) => date === task.date) &&
+        words(assignment.title).join(' ') === words(task.title).join(' '),
+    );
+  const announcementTasks = events
+    .filter(({ kind, sourceId }) => kind === 'assignment' && store.source(sourceId)?.kind === 'announcement')
+    .filter((task) => !isCovered(task))
+    .map((task) => ({
+      ...assistantEventEvidence(task),
+      courseTitle: courseTitle(selection, task),
+      ...untracked,
+    }));
+
+  const listed = assignments.slice(0, MAX_RECORDS);
+  const descriptions = shareBudget(
+    listed.map(({ text }) => text),
+    DESCRIPTIONS_BUDGET,
+  );
+  return {
+    semester: selection.semester,
+    timeZone: SEOUL_TIME_ZONE,
+    courses: selection.courses,
+    total: assignments.length,
+    statusCounts: counts,
+    ...taskEvidence(recordsOf(store, selection, 'announcement'), selection, eventsFrom),
+    submissionTotals: {
+      submittedOrGraded: counts.submitted + counts.graded,
+      noSubmissionRequired: counts.excused + counts.not_required,
+      needsAttention: counts.unsubmitted + counts.missing,
+      unknown: counts.unknown,
+    },
+    announcementTasks,
+    truncated: assignments.length > MAX_RECORDS,
+    assignments: listed.map((assignment, index) => ({
+      ...assignmentItem(assignment, selection, descriptions[index] ?? ''),
+      calendarEvents: eventsFrom(assignment).map(assistantEventEvidence),
+    })),
+    meaning: assignmentsMeaning,
+  };
+}
+
+function assignmentItem(assignment: DreloSource, selection: CourseSelection, description: string) {
+  const { checkedAt = null, submittedAt = null } = assignment.submission ?? {};
+  return {
+    sourceId: assignment.id,
+    courseId: assignment.courseId,
+    courseTitle: courseTitle(selection, assignment),
+    title: assignment.title,
+    dueAt: assignment.dueAt,
+    dueAtSeoul: seoulTimestamp(assignment.dueAt),
+    description,
+    descriptionTruncated: description.length < assignment.text.length,
+    appUrl: sourceLink(assignment),
+    submissionStatus: statusOf(assignment),
+    submissionRecordScope: 'connected_student',
+    submissionCheckedAt: checkedAt,
+    submissionCheckedAtSeoul: seoulTimestamp(checkedAt),
+    submittedAt,
+    submittedAtSeoul: seoulTimestamp(submittedAt),
+    ...updateTimes(assignment),
+    available: assignment.available,
+    url: assignment.url,
+  };
+}
+
+const isAboutSubmitting = (paragraph: string) =>
+  /assignment|homework|task|과제/i.test(paragraph) &&
+  /submit|submission|deadline|due|제출|마감/i.test(paragraph);
+
+function taskParagraphs(notice: DreloSource, events: DreloEvent[]): string[] {
+  const quotes = events.filter(({ kind }) => kind === 'assignment').map(({ evidence }) => evidence);
+  const quoted = quotedParagraphs(notice.text, quotes);
+  return paragraphsOf(notice.text)
+    .filter((paragraph) => quoted.includes(paragraph) || isAboutSubmitting(paragraph))
+    .map((paragraph) => paragraph.trim());
+}
+
+/** The paragraphs of notices that speak of handing something in, whether or not a date was read from them. */
+function taskEvidence(notices: DreloSource[], selection: CourseSelection, eventsFrom: EventsFrom) {
+  const evidence = [];
+  let isTruncated = false;
+  let left = TASKS_BUDGET;
+  for (const notice of notices) {
+    const paragraphs = taskParagraphs(notice, eventsFrom(notice));
+    if (!paragraphs.length) continue;
+    if (evidence.length === MAX_RECORDS || left <= 0) {
+      isTruncated = true;
+      break;
+    }
+    const budget = Math.min(TASKS_BUDGET_OF_ONE_NOTICE, left);
+    let used = 0;
+    const taskPassages = paragraphs.flatMap((paragraph) => {
+      const passage = paragraph.slice(0, budget - used);
+      used += passage.length;
+      return passage || [];
+    });
+    left -= used;
+    const taskPassagesTruncated = paragraphs.join('').length > used;
+    isTruncated ||= taskPassagesTruncated;
+    evidence.push({
+      sourceId: notice.id,
+      title: notice.title,
+      ...updateTimes(notice),
+      courseId: notice.courseId,
+      courseTitle: courseTitle(selection, notice),
+      taskPassages,
+      taskPassagesTruncated,
+      ...untracked,
+      appUrl: sourceLink(notice),
+    });
+  }
+  return { announcementTaskEvidence: evidence, announcementTaskEvidenceTruncated: isTruncated };
+}

@@ -1,0 +1,39 @@
+// Everything that an answer can be made from. Nothing here calls a model.
+export { type AnnotationEvidence, readAssistantAnnotations } from './annotations.ts';
+export { assistantAnnouncements } from './announcements.ts';
+export { assistantAssignments } from './assignments.ts';
+export { type AssistantFacts, assistantAppFacts, assistantSchedule, filteredSchedule } from './facts.ts';
+export { localAssistantSources, matchAssistantFiles, type ReadingOptions, typedNotes } from './files.ts';
+export { instructorAnswer, readCourseProfiles } from './instructors.ts';
+export { OriginalPageUnavailable, pageRange, selectDocumentPages } from './page-choice.ts';
+export {
+  cutPages,
+  type OriginalPageBundle,
+  type OriginalPageImage,
+  type PageRequest,
+  readOriginalPages,
+  readStoredPdf,
+  renderOriginalPages,
+} from './pages.ts';
+export type { SourceParts } from './parts.ts';
+export { assistantEventEvidence } from './records.ts';
+export {
+  ANNOUNCEMENT_BONUS,
+  newestFirst,
+  passageOf,
+  type RetrievalHit,
+  retrieve,
+  searchMaterials,
+} from './retrieval.ts';
+export {
+  type AssistantSource,
+  documentIdOf,
+  documentSource,
+  documentSourceId,
+  type EvidencePassage,
+  markedPages,
+  recordUrl,
+  supersededDocumentIds,
+} from './source.ts';
+export { TextIndex } from './text-index.ts';
+export { startIndexWarmUp } from './warm-up.ts';

@@ -1,0 +1,75 @@
+// Which pages of one PDF a question is about. Every number here is a page's position in the file, from 1.
+import { searchMaterials } from './retrieval.ts';
+import type { AssistantSource } from './source.ts';
+
+const MAX_RANGE = 31;
+const MAX_RANKED_PAGES = 6;
+
+/** A page that the student named can't be used. The message says why, to the student. */
+export class OriginalPageUnavailable extends Error {}
+
+// Numbers are parted by at least one other character: were it optional, a long number would take for ever.
+const mention =
+  /\b(?:page|slide)s?\s*(\d+(?:(?:[\s,–-]+(?:and\s*)?|and\s*)\d+)*)|(?<=^|\s)(\d+)\s*(?:페이지|쪽)/gi;
+const segment = /(\d+)(?:\s*[-–]\s*(\d+))?/g;
+
+const broadQuestions = [
+  /\b(?:summarize|summary|overview|entire|whole|all topics|compare|instructions|requirements|checklist)\b/i,
+  /\b(?:next steps|get started|submit|submission|deliverables?|filenames?|file name|naming)\b/i,
+  /\b(?:what (?:do|should) I (?:need to )?do|where (?:do|should) I start)\b/i,
+  /전체|요약|비교|제출|파일명|(?:뭘|무엇).*해야|어디.*시작/,
+];
+
+export const pageRange = (first: number, last: number) =>
+  Array.from({ length: last - first + 1 }, (_, index) => first + index);
+
+const outside = (pageCount: number) =>
+  new OriginalPageUnavailable(`That page is outside this PDF, which has ${pageCount} pages.`);
+
+function mentionedPages(question: string, pageCount: number): number[] {
+  const numbers = Array.from(question.matchAll(mention), ([, english, korean]) => english ?? korean);
+  return [...numbers.join(', ').matchAll(segment)].flatMap(([, from, to = from]) => {
+    const [first, last] = [Number(from), Number(to)];
+    if (first < 1 || last > pageCount || !Number.isSafeInteger(first)) throw outside(pageCount);
+    if (last < first || last - first >= MAX_RANGE) {
+      throw new OriginalPageUnavailable(`Choose a page range of up to ${MAX_RANGE} pages.`);
+    }
+    return pageRange(first, last);
+  });
+}
+
+function rankedPages(source: AssistantSource, question: string): number[] {
+  if (broadQuestions.some((pattern) => pattern.test(question))) return [];
+  const [narrowed] = searchMaterials(question, [source]);
+  const ranked = narrowed === source ? [] : (narrowed?.pageTexts ?? []);
+  return ranked.slice(0, MAX_RANKED_PAGES).flatMap(({ page }) => [page - 1, page, page + 1]);
+}
+
+/** The pages that are given or mentioned; else those around the question's hits; else all. Ascending. */
+export function selectDocumentPages(
+  source: AssistantSource,
+  pageCount: number,
+  question: string,
+  given: readonly number[] = [],
+): number[] {
+  const all = pageRange(1, pageCount);
+  const requested = [...given, ...mentionedPages(question, pageCount)];
+  if (!requested.every((page) => all.includes(page))) throw outside(pageCount);
+  const wanted = requested.length ? requested : rankedPages(source, question);
+  const chosen = all.filter((page) => wanted.includes(page));
+  return chosen.length ? chosen : all;
+}
+
+const printedLabel = /^(?:printed\s+)?(?:page|slide|쪽|페이지)\s*[:#]?\s*([\p{L}\p{N}-]+)(?:[\s.,:;]|$)/iu;
+
+const comparable = (label = '') => label.normalize('NFKC').trim().toLowerCase();
+
+/** The pages that carry a printed label, at the start of their text or among the PDF's own labels. */
+export function findPrintedPage(source: AssistantSource, label: string, pdfLabels: string[] = []): number[] {
+  const isWanted = (found?: string) => comparable(found) === comparable(label);
+  const inText = (source.pageTexts ?? []).filter(({ text }) =>
+    isWanted(text.trim().match(printedLabel)?.[1]),
+  );
+  const inPdf = pdfLabels.flatMap((found, index) => (isWanted(found) ? index + 1 : []));
+  return [...new Set([...inText.map(({ page }) => page), ...inPdf])];
+}

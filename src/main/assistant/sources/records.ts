@@ -1,0 +1,134 @@
+// What the payloads of the record tools have in common. Each is sized for a prompt, whatever the store holds.
+import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { extractionStatusMeaning } from '#core/prompts/assistant/records';
+import { kstNow, SEOUL_TIME_ZONE } from '#shared/seoul';
+import { type DreloStore, normalize, validDate } from '../../drelo/index.ts';
+import { sourceLink } from './source.ts';
+
+/** Of any one record. */
+const MAX_TEXT_LENGTH = 12_000;
+const EVENT_SOURCES_BUDGET = 32_000;
+const MIN_QUOTE_LENGTH = 6;
+
+export interface CourseSelection {
+  /** Such as "2026-fall". */
+  semester: string | null;
+  currentCourseId: string | null;
+  courses: {
+    id: string;
+    title: string;
+    inTimetable: boolean;
+    lastSyncedAt: string | null;
+    syncError: string | null;
+  }[];
+}
+
+const courseOf = ({ courses }: CourseSelection, { courseId }: { courseId: string }) =>
+  courses.find(({ id }) => id === courseId);
+
+export const courseTitle = (selection: CourseSelection, record: { courseId: string }) =>
+  courseOf(selection, record)?.title;
+
+export const recordsOf = (store: DreloStore, selection: CourseSelection, kind?: DreloSource['kind']) =>
+  store.sources().filter((source) => (!kind || source.kind === kind) && courseOf(selection, source));
+
+export const eventsOf = (store: DreloStore, selection: CourseSelection) =>
+  store.events().filter((event) => courseOf(selection, event));
+
+/** Returns the function that gives the events read from a record. */
+export function eventsByRecord(events: DreloEvent[]): (record: DreloSource) => DreloEvent[] {
+  const bySource = new Map<string, DreloEvent[]>();
+  for (const event of events) bySource.set(event.sourceId, [...(bySource.get(event.sourceId) ?? []), event]);
+  return ({ id }) => bySource.get(id) ?? [];
+}
+
+export const words = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
+
+const timestamp = /^(\d{4}-\d\d-\d\d)T(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d(?:\.\d+)?)?(?:Z|[+-]\d\d:\d\d)$/;
+
+/** Null unless the value names one instant beyond doubt: the model must not be handed a guessed local time. */
+export function seoulTimestamp(value?: string | null) {
+  const day = value?.match(timestamp)?.[1];
+  if (!value || !day || !validDate(day) || Number.isNaN(Date.parse(value))) return null;
+  const local = kstNow(value).toISOString();
+  return {
+    date: local.slice(0, 10),
+    time: local.slice(11, 19),
+    timeZone: SEOUL_TIME_ZONE,
+    utcOffset: '+09:00',
+  };
+}
+
+export const updateTimes = ({ updatedAt }: DreloSource) => ({
+  updatedAt,
+  sourceUpdatedAtSeoul: seoulTimestamp(updatedAt),
+});
+
+/** Under its own name, a status of "review" would be read as "the exam is unconfirmed". */
+export const assistantEventEvidence = ({ status, ...event }: DreloEvent) => ({
+  ...event,
+  extractionStatus: status,
+  extractionStatusMeaning: extractionStatusMeaning[status] ?? extractionStatusMeaning.confirmed,
+});
+
+export const paragraphsOf = (text: string) => text.split(/\n\s*\n/);
+
+/** The paragraphs that hold a quote, or a piece of one that runs across a break. */
+export function quotedParagraphs(text: string, quotes: string[]): string[] {
+  const wanted = quotes.map(normalize).filter(({ length }) => length >= MIN_QUOTE_LENGTH);
+  if (!wanted.length) return [];
+  const paragraphs = paragraphsOf(text);
+  const flat = paragraphs.map(normalize);
+  const joined = flat.join(' ');
+  const found: { from: number; to: number }[] = [];
+  for (const quote of wanted) {
+    for (let from = joined.indexOf(quote); from >= 0; from = joined.indexOf(quote, from + 1)) {
+      found.push({ from, to: from + quote.length });
+    }
+  }
+  let next = 0;
+  return paragraphs.filter((_, index) => {
+    const start = next;
+    const end = start + (flat[index]?.length ?? 0);
+    next = end + 1;
+    return found.some(({ from, to }) => from < end && to > start);
+  });
+}
+
+/** Cuts the texts to a common budget, so that one long record can't crowd out those behind it. */
+export function shareBudget(
+  texts: string[],
+  budget: number,
+  cut = (text: string, length: number) => text.slice(0, length),
+): string[] {
+  const allFit = texts.reduce((sum, { length }) => sum + Math.min(length, MAX_TEXT_LENGTH), 0) <= budget;
+  let left = budget;
+  return texts.map((text, index) => {
+    const share = allFit ? MAX_TEXT_LENGTH : Math.floor(left / (texts.length - index));
+    const kept = cut(text, Math.min(share, MAX_TEXT_LENGTH));
+    left -= kept.length;
+    return kept;
+  });
+}
+
+/** The exact paragraphs that the calendar's events were read from. */
+export function assistantEventSources(store: DreloStore, selection: CourseSelection) {
+  const eventsFrom = eventsByRecord(eventsOf(store, selection));
+  let left = EVENT_SOURCES_BUDGET;
+  return recordsOf(store, selection).flatMap((source) => {
+    const quotes = eventsFrom(source).map(({ evidence }) => evidence);
+    const quoted = left > 0 ? quotedParagraphs(source.text, quotes).join('\n\n') : '';
+    if (!quoted) return [];
+    const description = quoted.slice(0, Math.min(MAX_TEXT_LENGTH, left));
+    left -= description.length;
+    return {
+      sourceId: source.id,
+      courseId: source.courseId,
+      title: source.title,
+      description,
+      descriptionTruncated: description.length < quoted.length,
+      ...updateTimes(source),
+      appUrl: sourceLink(source),
+    };
+  });
+}

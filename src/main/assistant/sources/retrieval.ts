@@ -1,0 +1,102 @@
+// Ranks by the words themselves. A full-text index wouldn't find a Korean word with a particle behind it.
+import { type AssistantSource, type EvidencePassage, markedPages } from './source.ts';
+
+const CHUNK_LENGTH = 1800;
+const MAX_HITS = 35;
+const MAX_FOCUS_HITS = 10;
+
+/** What an announcement scores without a single matching word. */
+export const ANNOUNCEMENT_BONUS = 0.2;
+
+const stopWords = new Set(
+  `a an and are as at be been by can could do does for from had has have how if in into is it its me of on or
+  our please saved supplied identify that the their them there these they this those to was we were what when
+  where which who why will with would you your`.split(/\s+/),
+);
+
+export interface RetrievalHit {
+  source: AssistantSource;
+  excerpt: string;
+  /** Which piece of its page it is, from 0. */
+  position: number;
+  page?: number;
+  score: number;
+}
+
+export const passageOf = ({ source, excerpt, page }: RetrievalHit): EvidencePassage => ({
+  sourceId: source.id,
+  title: source.title,
+  excerpt,
+  page,
+});
+
+export const newestFirst = (one: { updatedAt: string }, other: { updatedAt: string }) =>
+  Number(one.updatedAt < other.updatedAt) - Number(one.updatedAt > other.updatedAt);
+
+const lectureMention = /\blecture[\s-]*(\d+)\b/gi;
+const lecturesIn = (text: string) =>
+  Array.from(text.matchAll(lectureMention), ([, number]) => Number(number));
+
+function inFocus(question: string, sources: readonly AssistantSource[]): readonly AssistantSource[] {
+  const [lecture] = lecturesIn(question);
+  const named =
+    lecture === undefined ? [] : sources.filter(({ title }) => lecturesIn(title).includes(lecture));
+  return named.length ? named : sources;
+}
+
+function* chunksOf(source: AssistantSource): Generator<RetrievalHit> {
+  const score = source.kind === 'announcement' ? ANNOUNCEMENT_BONUS : 0;
+  const pages = source.pageTexts?.length ? source.pageTexts : [{ page: undefined, text: source.text }];
+  for (const { page, text } of pages) {
+    for (let position = 0; position * CHUNK_LENGTH < text.length; position++) {
+      const excerpt = text.slice(position * CHUNK_LENGTH, (position + 1) * CHUNK_LENGTH);
+      yield { source, excerpt, position, page, score };
+    }
+  }
+}
+
+/** The best passages for a question, best first. A word counts for more the fewer passages hold it. */
+export function retrieve(question: string, sources: readonly AssistantSource[]): RetrievalHit[] {
+  const terms = [...new Set(question.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu))]
+    .filter((word) => !stopWords.has(word))
+    .map((word) => ({ word, hits: [] as RetrievalHit[] }));
+
+  const chunks: RetrievalHit[] = [];
+  for (const source of inFocus(question, sources)) {
+    if (!source.available || !source.text) continue;
+    const title = source.title.normalize().toLowerCase();
+    for (const chunk of chunksOf(source)) {
+      chunks.push(chunk);
+      const text = chunk.excerpt.toLowerCase();
+      for (const { word, hits } of terms) if (title.includes(word) || text.includes(word)) hits.push(chunk);
+    }
+  }
+  for (const { hits } of terms) {
+    const weight = Math.log(1 + chunks.length / Math.max(1, hits.length));
+    for (const hit of hits) hit.score += weight;
+  }
+  return chunks
+    .sort((one, other) => other.score - one.score || newestFirst(one.source, other.source))
+    .slice(0, MAX_HITS);
+}
+
+const broadQuestion = /\b(?:summarize|summary|overview|entire|whole|all topics|compare)\b|전체|요약|비교/i;
+
+const filler =
+  /\b(?:what|which|how|does|the|this|that|these|those|please|explain|about|lecture|page|is|are|can|you|my|and|for|with|from)\b/gi;
+
+/** Narrows the sources to the pages around the hits. Without a hit, or for a broad question, returns the same list. */
+export function searchMaterials(question: string, sources: AssistantSource[]): AssistantSource[] {
+  if (broadQuestion.test(question)) return sources;
+  const hits = retrieve(question.replace(filler, ' '), sources)
+    .filter(({ score }) => score > 0)
+    .slice(0, MAX_FOCUS_HITS);
+  if (!hits.length) return sources;
+  return sources.flatMap((source) => {
+    const own = hits.filter((hit) => hit.source === source);
+    if (!own.length) return [];
+    const isNearHit = (page: number) => own.some((hit) => hit.page && Math.abs(hit.page - page) <= 1);
+    const pageTexts = source.pageTexts?.filter(({ page }) => isNearHit(page));
+    return pageTexts?.length ? { ...source, pageTexts, text: markedPages(pageTexts) } : source;
+  });
+}

@@ -1,0 +1,81 @@
+// What an answer is made from: library documents, LMS files and LMS records, all in one shape.
+import type { DreloSource } from '#contracts/drelo';
+import type { Row } from '#contracts/tables';
+import type { DreloStore } from '../../drelo/index.ts';
+import { appOrigin } from '../../platform/port.ts';
+
+const DOCUMENT = 'document:';
+
+export interface PageText {
+  /** The position in the PDF, from 1. */
+  page: number;
+  text: string;
+}
+
+/** An LMS record is one as it is stored. Files have the ids "document:<id>" and "local:<id>". */
+export interface AssistantSource
+  extends Pick<
+    DreloSource,
+    'id' | 'courseId' | 'kind' | 'title' | 'url' | 'text' | 'updatedAt' | 'dueAt' | 'available'
+  > {
+  pageTexts?: PageText[];
+  pageCount?: number;
+  /** Of the stored bytes; only for a literal scan. */
+  contentHash?: string;
+  contentTruncated?: true;
+}
+
+export interface EvidencePassage {
+  sourceId: string;
+  title: string;
+  excerpt: string;
+  page?: number;
+}
+
+export const documentSourceId = (documentId: string) => DOCUMENT + documentId;
+
+/** Undefined for a source that is no library document. */
+export const documentIdOf = ({ id }: { id: string }) =>
+  id.startsWith(DOCUMENT) ? id.slice(DOCUMENT.length) : undefined;
+
+/** A library document as a source, not yet read. */
+export const documentSource = (document: Row<'documents'>): AssistantSource => ({
+  id: documentSourceId(document.id),
+  courseId: document.course_id ?? '',
+  kind: 'file',
+  title: document.title,
+  url: `${appOrigin}/study/${document.id}`,
+  text: '',
+  updatedAt: document.updated_at,
+  dueAt: null,
+  available: true,
+  pageCount: document.page_count || undefined,
+});
+
+/** Where a record of any kind opens in the app, as a path. */
+export const sourceLink = ({ id, courseId }: Pick<DreloSource, 'id' | 'courseId'>) =>
+  `/courses?${new URLSearchParams({ course: courseId, tab: 'announcements', source: id })}`;
+
+export const recordUrl = (record: Pick<DreloSource, 'id' | 'courseId'>) => appOrigin + sourceLink(record);
+
+/** The library documents made from a version of an LMS file that a later version has replaced. */
+export function supersededDocumentIds(store: DreloStore): Set<string> {
+  const sources = store.sources();
+  const ids = new Set(sources.flatMap(({ versions }) => versions.flatMap(({ documentIds }) => documentIds)));
+  for (const { versions } of sources) for (const id of versions.at(-1)?.documentIds ?? []) ids.delete(id);
+  return ids;
+}
+
+/** Pages as a model reads them. */
+export const markedPages = (pages: readonly PageText[]) =>
+  pages.map(({ page, text }) => `[Page ${page}]\n${text}`).join('\n');
+
+/** The pages of an indexed text, in the order of their "[Page N]" lines. */
+export function extractedPageTexts(text: string, pageCount?: number): PageText[] {
+  const markers = [...text.matchAll(/^\[Page (\d+)\]\r?$/gm)];
+  return markers.flatMap((marker, index) => {
+    const page = Number(marker[1]);
+    if (!Number.isSafeInteger(page) || page < 1 || (pageCount && page > pageCount)) return [];
+    return { page, text: text.slice(marker.index + marker[0].length, markers[index + 1]?.index).trim() };
+  });
+}

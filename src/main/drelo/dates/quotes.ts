@@ -1,0 +1,51 @@
+// What a quote proves: that it stands in its source, and which dates it names.
+import type { DreloSource } from '#contracts/drelo';
+
+const SHORTEST_QUOTE = 6;
+
+const MONTHS = 'january february march april may june july august september october november december'.split(
+  ' ',
+);
+const monthName = `(?<name>${MONTHS.map((name) => `${name}|${name.slice(0, 3)}`).join('|')})`;
+const yearAfter = String.raw`(?:,?\s+(?<year>20\d\d))?`;
+
+const datePatterns = [
+  /(?<!\d)(?:(?<year>20\d\d)\s*[-./년]\s*)?(?<month>1[0-2]|0?[1-9])\s*[-./월]\s*(?<day>3[01]|[12]\d|0?[1-9])일?(?!\d)/g,
+  new RegExp(String.raw`\b${monthName}\.?\s+(?<day>\d\d?)(?:st|nd|rd|th)?${yearAfter}\b`, 'gi'),
+  new RegExp(String.raw`\b(?<day>\d\d?)\s+${monthName}${yearAfter}\b`, 'gi'),
+];
+
+/** Single spaces are left in place, which makes it several times quicker on a long text. */
+export const normalize = (text: string) => text.replace(/\s{2,}|[^\S ]/g, ' ').trim();
+
+/** Many candidates quote one long syllabus. The store never changes a source in place. */
+const normalTexts = new WeakMap<object, string>();
+
+export function quoted(source: Pick<DreloSource, 'title' | 'text'>, quote: string): boolean {
+  if (quote.trim().length < SHORTEST_QUOTE) return false;
+  const text = normalTexts.get(source) ?? normalize(`${source.title}\n${source.text}`);
+  normalTexts.set(source, text);
+  return text.includes(normalize(quote));
+}
+
+export function validDate(date: string): boolean {
+  const time = /^\d{4}-\d\d-\d\d$/.test(date) ? Date.parse(date) : Number.NaN;
+  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(date);
+}
+
+/** The year that a source means where it writes none. */
+export const referenceYear = (source: DreloSource) => Number(source.updatedAt.slice(0, 4));
+
+const monthNumber = (name: string) => MONTHS.findIndex((month) => month.startsWith(name.toLowerCase())) + 1;
+
+export function dateInEvidence(date: string, quote: string, referenceYear: number): boolean {
+  const [year, month, day] = date.split('-').map(Number);
+  return datePatterns
+    .flatMap((pattern) => [...quote.matchAll(pattern)])
+    .some(
+      ({ groups: found = {} }) =>
+        Number(found.year ?? referenceYear) === year &&
+        (found.name ? monthNumber(found.name) : Number(found.month)) === month &&
+        Number(found.day) === day,
+    );
+}
