@@ -1,3 +1,5 @@
+import { codeOf } from './failures.ts';
+
 /** All that a student is told about a model's failure. The page knows them by their exact text. */
 export const providerMessages = {
   connect: 'Connect ChatGPT in Settings to generate study material.',
@@ -27,6 +29,12 @@ export function toUserMessage(
   const message = failureText(failure);
   return Object.values(providerMessages).includes(message) ? message : fallback;
 }
+
+const { failed, declined, ...outOfReach } = providerMessages;
+
+/** Allowance, sign-in or network has failed: the next request would fare no better. */
+export const isModelOutOfReach = (failure: unknown) =>
+  codeOf(failure) === 'noConnection' || Object.values(outOfReach).includes(failureText(failure));
 
 /** The failure for an HTTP status or an error code of the model API. */
 export function providerError(status?: number, code = ''): Error {

@@ -1,0 +1,38 @@
+import { type AnnotationEvidence, passageOf, type RetrievalHit } from '../sources/index.ts';
+import type { Evidence, Round, Turn } from '../state.ts';
+import type { Draft } from './context.ts';
+import { answerCourse } from './course.ts';
+
+/** Stands where a synced course would: the evidence may come from several. */
+export const localStudyContext = { title: 'Current local study context', lastSyncedAt: null };
+
+export const annotationHits = (annotations?: AnnotationEvidence): RetrievalHit[] =>
+  (annotations?.sources ?? []).flatMap((source) =>
+    (source.pageTexts ?? []).map(({ page, text }) => ({
+      source,
+      page,
+      excerpt: text,
+      score: 1,
+      position: 0,
+    })),
+  );
+
+/** From the student's own ink, highlights and text boxes alone. */
+export async function draftFromAnnotations(turn: Turn, evidence: Evidence, round: Round): Promise<Draft> {
+  const { question, locale, signal, history } = turn;
+  const { sources = [], images = [] } = evidence.annotations ?? {};
+  const hits = annotationHits(evidence.annotations);
+  evidence.passages = hits.map(passageOf);
+  turn.timing.modelCalls++;
+  const answer = await answerCourse(turn.parts, {
+    course: localStudyContext,
+    sources,
+    question,
+    locale,
+    signal,
+    history,
+    appData: { ...evidence.tools, retrievalComplete: true, verificationFeedback: round.feedback },
+    coverage: { evidence: hits, pageImages: images, needs: [] },
+  });
+  return { draft: answer, pageImages: images };
+}

@@ -1,0 +1,88 @@
+// What every model call of a round is told about the evidence.
+import { existsSync } from 'node:fs';
+import { discoveryMeaning } from '#core/prompts/assistant/records';
+import { followupToolGuide } from '#core/prompts/assistant/tools';
+import type { LocalFiles } from '../../local/files.ts';
+import type { AssistantReply } from '../parts.ts';
+import { discoveryHints, hintTitle, isSampleCut } from '../plan/index.ts';
+import { documentSourceId } from '../sources/index.ts';
+import { discoveryQuery, type Evidence, LAST_ROUND, type Round, type Turn } from '../state.ts';
+import type { MaterialAnswer } from './material-answer.ts';
+import type { ReviewContext } from './review.ts';
+
+/** An answer that waits for its review, with what the reviewer must see beside the evidence. */
+export interface Draft extends Pick<ReviewContext, 'originalPdfs' | 'pageImages'> {
+  draft: AssistantReply & Partial<MaterialAnswer>;
+}
+
+/** The saved LMS records of the round's courses. */
+export function availableRecords({ parts }: Turn, { facts }: Round) {
+  const courseIds = new Set(facts.courses.map(({ id }) => id));
+  return parts.store.sources().filter(({ courseId }) => courseIds.has(courseId));
+}
+
+/** The library's documents of these courses. */
+export function documentsOf({ parts }: Turn, courses: { id: string }[]) {
+  const ids = JSON.stringify(courses.map(({ id }) => id));
+  return parts.database.rows(
+    'documents',
+    'WHERE course_id IN (SELECT value FROM json_each(?)) ORDER BY rowid',
+    [ids],
+  );
+}
+
+function isStored(files: LocalFiles, storagePath: string): boolean {
+  try {
+    return existsSync(files.documentPath(storagePath));
+  } catch {
+    return false; // an invalid path
+  }
+}
+
+/** What a further lookup could find. */
+function available(turn: Turn, round: Round) {
+  const query = round.plan.fileQuery || discoveryQuery(turn);
+  const records = availableRecords(turn, round);
+  const files = documentsOf(turn, round.facts.courses).map(({ id, title, course_id, storage_path }) => ({
+    id: documentSourceId(id),
+    title,
+    courseId: course_id,
+    storagePath: storage_path,
+  }));
+  const recordHints = discoveryHints(records, query, 24, turn.previousSources);
+  const fileHints = discoveryHints(files, query, 12, turn.previousSources);
+  return {
+    ...followupToolGuide,
+    meaning: discoveryMeaning,
+    recordsTotal: records.length,
+    recordsTruncated: isSampleCut(recordHints, records.length),
+    records: recordHints.map(({ courseId, kind, title, available }) => ({
+      courseId,
+      kind,
+      title: hintTitle(title),
+      available,
+    })),
+    localFilesTotal: files.length,
+    localFilesTruncated: isSampleCut(fileHints, files.length),
+    localFiles: fileHints.map(({ courseId, title, storagePath }) => ({
+      courseId,
+      title: hintTitle(title),
+      physicallySaved: isStored(turn.parts.files, storagePath),
+    })),
+  };
+}
+
+export const evidenceContext = (turn: Turn, evidence: Evidence, round: Round): ReviewContext => ({
+  question: turn.question,
+  locale: turn.locale,
+  scope: turn.scope,
+  history: turn.history,
+  needs: round.plan.informationNeeds,
+  tools: evidence.tools,
+  passages: evidence.passages,
+  available: available(turn, round),
+  attempted: turn.lookups.attempted,
+  roundsRemaining: LAST_ROUND - round.number,
+  selectedImage: turn.attachment,
+  originalPdfs: [],
+});

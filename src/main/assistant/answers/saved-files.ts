@@ -1,0 +1,45 @@
+// The one way in which a turn comes by saved files, and the one rule of whose it may read.
+import type { AssistantScope } from '#contracts/assistant';
+import { executeOnce } from '../progress.ts';
+import { type AssistantSource, localAssistantSources, type ReadingOptions } from '../sources/index.ts';
+import type { Round, Turn } from '../state.ts';
+
+interface Reading extends ReadingOptions {
+  /** Its name in the timing record. */
+  tool: string;
+  /** What the options' functions depend on. */
+  purpose?: unknown;
+}
+
+/** Never an unticked course or one outside the selection, whichever folder or source scope leads to it. */
+function readableCourseIds({ parts, selection }: Turn, round: Round): Set<string> {
+  if (round.courseIds.length) return new Set(round.courseIds);
+  const own = selection.currentCourseId;
+  const isAddedByHand = own !== null && !parts.store.courses().some(({ id }) => id === own);
+  const withoutCourse = '';
+  return new Set([...selection.courses.map(({ id }) => id), ...(isAddedByHand ? [own] : []), withoutCourse]);
+}
+
+export const distinctSources = (sources: AssistantSource[]) => [
+  ...new Map(sources.map((source) => [source.id, source])).values(),
+];
+
+/** Where a round looks for files: where the student said, or in all of its scope. */
+export const fileScopes = (turn: Turn, round: Round) =>
+  turn.sourceScopes?.length ? turn.sourceScopes : [round.scope];
+
+export function readSavedFiles(
+  turn: Turn,
+  round: Round,
+  scopes: AssistantScope[],
+  { tool, purpose, ...asked }: Reading,
+): Promise<AssistantSource[]> {
+  const options = { ...asked, selection: { ...asked.selection, courseIds: readableCourseIds(turn, round) } };
+  const key = JSON.stringify([scopes, options, purpose], (_, value) =>
+    value instanceof Set ? [...value].sort() : value,
+  );
+  return executeOnce(turn, round, { tool, cache: turn.caches.sources, key }, async () => {
+    const lists = scopes.map((scope) => localAssistantSources(turn.parts, scope, turn.signal, options));
+    return distinctSources((await Promise.all(lists)).flat());
+  });
+}

@@ -1,0 +1,110 @@
+// Cuts what has to be read into pieces that one answer and one review can each take in.
+import { type AssistantSource, documentIdOf, type RetrievalHit, retrieve } from '../sources/index.ts';
+import type { ExamTopic } from './exam-scope.ts';
+
+const PASSAGE_LENGTH = 1800;
+const WHOLE_BATCH = { passages: 96, characters: 42_000, pictures: 12 };
+const FOCUSED_BATCH = { passages: 14, characters: Infinity, pictures: Infinity };
+const TOPICS_PER_BATCH = 4;
+
+const TYPED_NOTES = 'Student typed notes, page ';
+const CUT_OFF = '[Text indexing stopped at size limit.]';
+
+/** A visual passage stands for a page that has to be read from its picture. */
+export type Passage = RetrievalHit & { visual?: boolean };
+
+export interface CoverageBatch {
+  evidence: Passage[];
+  /** What its answer must cover: titles, or the topics of an exam. */
+  needs: string[];
+  /** The sources that its answer must cite. */
+  requiredIds: string[];
+  /** The topics on which no saved material was found. */
+  missing?: string[];
+}
+
+export const sourcesOf = (passages: Passage[]) => [
+  ...new Map(passages.map(({ source }) => [source.id, source])).values(),
+];
+
+export function batchOf(evidence: Passage[]): CoverageBatch {
+  const sources = sourcesOf(evidence);
+  return { evidence, needs: sources.map(({ title }) => title), requiredIds: sources.map(({ id }) => id) };
+}
+
+function pagesOf(source: AssistantSource, anchored: number[]) {
+  const { pageCount, pageTexts = [], text } = source;
+  if (!documentIdOf(source) || !pageCount)
+    return (pageTexts.length ? pageTexts : [{ page: undefined, text }]).map((one) => ({
+      ...one,
+      visual: false,
+    }));
+  const texts = new Map(pageTexts.map((one) => [one.page, one.text]));
+  return Array.from({ length: pageCount }, (_, index) => {
+    const page = index + 1;
+    const own = (texts.get(page)?.split(`\n${TYPED_NOTES}`)[0] ?? '').trim();
+    const isUnread = !own || own.startsWith(TYPED_NOTES) || own.includes(CUT_OFF);
+    const text = isUnread ? `Read original PDF physical page ${page}.` : own;
+    return { page, text, visual: isUnread || anchored.includes(page) };
+  });
+}
+
+function wholePassages(source: AssistantSource, anchored: number[] = []): Passage[] {
+  return pagesOf(source, anchored).flatMap(({ page, text, visual }) =>
+    Array.from({ length: Math.ceil(text.length / PASSAGE_LENGTH) }, (_, position) => {
+      const excerpt = text.slice(position * PASSAGE_LENGTH, (position + 1) * PASSAGE_LENGTH);
+      return { source, excerpt, page, position, score: 0, visual };
+    }),
+  );
+}
+
+/** A file may run over several batches, and each of them must cite it. */
+export function materialCoverageBatches(
+  sources: AssistantSource[],
+  focus: string,
+  isWhole: boolean,
+  anchoredPages = new Map<string, number[]>(),
+): CoverageBatch[] {
+  const passages = sources.flatMap((source): Passage[] =>
+    isWhole ? wholePassages(source, anchoredPages.get(source.id)) : retrieve(focus, [source]).slice(0, 5),
+  );
+  const limit = isWhole ? WHOLE_BATCH : FOCUSED_BATCH;
+  const batches: { evidence: Passage[]; characters: number; pictures: number }[] = [];
+  for (const passage of passages) {
+    const { length } = passage.excerpt;
+    let batch = batches.at(-1);
+    if (
+      !batch ||
+      batch.evidence.length >= limit.passages ||
+      batch.characters + length > limit.characters ||
+      (passage.visual && batch.pictures >= limit.pictures)
+    ) {
+      batch = { evidence: [], characters: 0, pictures: 0 };
+      batches.push(batch);
+    }
+    batch.evidence.push(passage);
+    batch.characters += length;
+    if (passage.visual) batch.pictures++;
+  }
+  return batches.map(({ evidence }) => batchOf(evidence));
+}
+
+/** Each topic comes with its official statement and the best three passages on it. */
+export function examCoverageBatches(topics: ExamTopic[], sources: AssistantSource[]): CoverageBatch[] {
+  const found = topics.map(({ topic, quote, source }) => ({
+    topic,
+    statement: { source, excerpt: quote, position: 0, score: 1 },
+    hits: retrieve(topic, sources)
+      .filter(({ score }) => score > 0)
+      .slice(0, 3),
+  }));
+  return Array.from({ length: Math.ceil(found.length / TOPICS_PER_BATCH) }, (_, index) => {
+    const group = found.slice(index * TOPICS_PER_BATCH, (index + 1) * TOPICS_PER_BATCH);
+    return {
+      evidence: group.flatMap(({ statement, hits }) => [statement, ...hits]),
+      needs: group.map(({ topic }) => topic),
+      requiredIds: [],
+      missing: group.filter(({ hits }) => !hits.length).map(({ topic }) => topic),
+    };
+  });
+}

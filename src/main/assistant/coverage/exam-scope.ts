@@ -1,0 +1,124 @@
+// What an exam officially covers. A topic counts only with a quote that really stands in its source.
+import * as z from 'zod';
+import type { AssistantAnswerRecord } from '#contracts/assistant';
+import type { DreloSource } from '#contracts/drelo';
+import { examScopeInstruction } from '#core/prompts/assistant/materials';
+import { type Locale, text } from '#messages/text';
+import { availableRecords } from '../answers/context.ts';
+import { answerUrls, urlsStandIn } from '../citations/index.ts';
+import { assistantLimitation, discoveryHints, plainTitle } from '../plan/index.ts';
+import { execute, report } from '../progress.ts';
+import { recordUrl, retrieve } from '../sources/index.ts';
+import type { Round, Turn } from '../state.ts';
+import { normalized } from './names.ts';
+
+const checkingScope = text('Checking the confirmed exam scope', '확정된 시험 범위를 확인하고 있어요');
+const heading = text('Confirmed exam coverage', '확정된 시험 범위');
+const unconfirmed = {
+  conflicting: text(
+    'The saved official sources give conflicting exam coverage.',
+    '저장된 공식 자료의 시험 범위가 서로 달라요.',
+  ),
+  unreadable: text(
+    'A saved official source for the exam coverage could not be read.',
+    '시험 범위가 적힌 공식 자료를 읽을 수 없어요.',
+  ),
+  missing: text(
+    'I couldn’t find confirmed exam coverage in the available saved official sources.',
+    '저장된 공식 자료에서 확정된 시험 범위를 찾지 못했어요.',
+  ),
+};
+
+const WHOLE_PASSAGE_LENGTH = 2600;
+
+const examScopeSchema = z.object({
+  decision: z.enum(['confirmed', 'missing', 'conflicting', 'unreadable']),
+  topics: z
+    .array(
+      z.object({
+        topic: z.string().trim().min(1).max(180),
+        sourceId: z.string(),
+        quote: z.string().trim().min(6).max(800),
+      }),
+    )
+    .max(30),
+});
+
+export interface ExamTopic {
+  topic: string;
+  quote: string;
+  source: DreloSource;
+}
+
+/** Without topics, the answer says why there are none. */
+export async function confirmExamScope(turn: Turn, round: Round, exam: string) {
+  report(turn, 'checking', checkingScope);
+  const official = availableRecords(turn, round).filter(({ kind }) =>
+    ['announcement', 'assignment', 'syllabus'].includes(kind),
+  );
+  const query = `${exam} coverage scope topics 기말 중간 시험 범위 공지`;
+  const sources = discoveryHints(official, query, 28, turn.previousSources);
+  const found = await execute(turn, round, 'resolve_exam_coverage', () =>
+    resolveExamTopics(turn, exam, sources),
+  );
+  return typeof found === 'string'
+    ? { topics: [], answer: assistantLimitation(unconfirmed[found]({}, turn)) }
+    : { topics: found, answer: examTopicList(found, turn.locale) };
+}
+
+function passagesOf(source: DreloSource, exam: string) {
+  const whole = source.text.trim();
+  if (!source.available || !whole) return [];
+  const query = `${exam} coverage topics chapters scope 범위 시험 기말 중간`;
+  const texts =
+    whole.length <= WHOLE_PASSAGE_LENGTH ? [whole] : retrieve(query, [source]).map(({ excerpt }) => excerpt);
+  return texts.slice(0, 2).map((text) => ({ sourceId: source.id, text }));
+}
+
+async function resolveExamTopics(
+  turn: Turn,
+  exam: string,
+  sources: DreloSource[],
+): Promise<ExamTopic[] | keyof typeof unconfirmed> {
+  const passages = sources.flatMap((source) => passagesOf(source, exam));
+  if (!passages.length) return sources.length ? 'unreadable' : 'missing';
+  const { object } = await turn.parts.model.generateObject({
+    schema: examScopeSchema,
+    telemetryLabel: 'exam-coverage',
+    system: examScopeInstruction,
+    prompt: JSON.stringify({
+      exam,
+      sources: sources.map(({ id, title, kind, courseId, updatedAt, available }) => ({
+        id,
+        title,
+        kind,
+        courseId,
+        updatedAt,
+        available,
+      })),
+      passages,
+    }),
+  });
+  if (object.decision !== 'confirmed') return object.decision;
+
+  const distinct = [...new Map(object.topics.map((one) => [normalized(one.topic), one])).values()];
+  const backed = distinct.flatMap(({ topic, sourceId, quote }) => {
+    const source = sources.find(({ id }) => id === sourceId);
+    const own = passages.filter((passage) => passage.sourceId === sourceId);
+    const isQuoted = own.some(({ text }) => normalized(text).includes(normalized(quote)));
+    // A topic is shown in the model's words, so it must not bring a link of the model's making.
+    return source && isQuoted && urlsStandIn(answerUrls(topic), own) ? { topic, quote, source } : [];
+  });
+  return backed.length && backed.length === distinct.length ? backed : 'missing';
+}
+
+function examTopicList(topics: ExamTopic[], locale: Locale): AssistantAnswerRecord {
+  const lines = topics.map(({ topic }, index) => `- ${plainTitle(topic)} [${index + 1}]`);
+  const citations = topics.map(({ source, quote }) => ({
+    sourceId: source.kind === 'announcement' ? `announcement:${source.id}` : source.id,
+    title: source.title,
+    url: recordUrl(source),
+    excerpt: quote,
+  }));
+  return { text: [heading({}, { locale }), ...lines].join('\n'), citations, lastSyncedAt: null };
+}

@@ -1,0 +1,2 @@
+export { answerWithCoverage } from './answer.ts';
+export { selectFilesByMeaning } from './files.ts';

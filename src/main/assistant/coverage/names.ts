@@ -1,0 +1,72 @@
+import { type Locale, text } from '#messages/text';
+import { plainTitle } from '../plan/index.ts';
+import { type AssistantSource, matchAssistantFiles } from '../sources/index.ts';
+
+const unverified = text(
+  'I couldn’t verify this material or coverage: {names}.',
+  '확인할 수 없는 자료 또는 범위: {names}.',
+);
+
+export const missingMaterial = (locale: Locale, names: string[]) =>
+  unverified({ names: names.join(', ') }, { locale });
+
+export const normalized = (text: string) => text.normalize('NFKC').toLowerCase().replace(/\s+/g, ' ').trim();
+
+/** A title without its course and folders. */
+const fileName = (title: string) => title.split(' / ').at(-1) ?? title;
+
+/** Digits alone are no extension: "Lecture 2.1" isn't "Lecture 2". */
+const basename = (title: string) => fileName(title).replace(/\.(?!\d+$)[a-z\d]{1,5}$/i, '');
+
+/** A long PDF is stored in parts, whose titles end in their pages. */
+const partSuffix = / · (\d+)–(\d+)$/;
+
+const wholeTitle = (title: string) => title.replace(partSuffix, '');
+
+/** The pages of the whole file that a part holds. */
+export function partPages({ title }: AssistantSource) {
+  const [, first, last] = partSuffix.exec(title) ?? [];
+  return first && last ? { first: Number(first), last: Number(last) } : undefined;
+}
+
+/** The files that a title means: the closest kind of match that there is wins. */
+export function filesNamed(title: string, catalogue: AssistantSource[]): AssistantSource[] {
+  const sameBy = (name: (title: string) => string) => {
+    const wanted = normalized(name(title));
+    return catalogue.filter((source) => normalized(name(source.title)) === wanted);
+  };
+  for (const name of [
+    (whole: string) => whole,
+    fileName,
+    basename,
+    (one: string) => basename(wholeTitle(one)),
+  ]) {
+    const matches = sameBy(name);
+    if (matches.length) return matches;
+  }
+  return matchAssistantFiles(title, catalogue);
+}
+
+/** One list for each file: its parts, or itself alone. A part that comes twice belongs to a second copy. */
+export function groupParts(sources: AssistantSource[]): AssistantSource[][] {
+  const files: AssistantSource[][] = [];
+  for (const source of sources) {
+    const belongsWith = (other: AssistantSource) =>
+      partPages(other) &&
+      other.title !== source.title &&
+      wholeTitle(other.title) === wholeTitle(source.title);
+    const file = partPages(source) && files.find((parts) => parts.every(belongsWith));
+    if (file) file.push(source);
+    else files.push([source]);
+  }
+  return files;
+}
+
+/** How a file is offered when the student has to choose. */
+export const datedTitle = (title: string, updatedAt: string, length?: number) =>
+  plainTitle(title).slice(0, length) + (updatedAt ? ` (${updatedAt.slice(0, 10)})` : '');
+
+export function versionLabel([first, second]: AssistantSource[]): string {
+  const title = first?.title ?? '';
+  return datedTitle(second ? wholeTitle(title) : title, first?.updatedAt ?? '');
+}

@@ -1,0 +1,171 @@
+// The three records of an answer: a Turn for each question, Evidence that grows, and a Round for each try.
+import {
+  type AssistantActivityEntry,
+  type AssistantAnswerRecord,
+  type AssistantPendingRequest,
+  type AssistantScope,
+  assistantPendingRequest,
+} from '#contracts/assistant';
+import type { AssistantToolName } from '#core/prompts/assistant/tools';
+import type { Locale } from '#messages/text';
+import type { AssistantParts, AssistantQuestion, AssistantReply } from './parts.ts';
+import { type AssistantPlan, resolvedCoverage, takesQuery } from './plan/index.ts';
+import type {
+  AnnotationEvidence,
+  AssistantFacts,
+  AssistantSource,
+  assistantAnnouncements,
+  assistantSchedule,
+  EvidencePassage,
+  OriginalPageBundle,
+} from './sources/index.ts';
+
+export const LAST_ROUND = 2;
+
+/** One question. Each part of a question gets a copy with its own question, lookups and timing. */
+export interface Turn extends AssistantQuestion {
+  parts: AssistantParts;
+  /** Of the answer. It is judged once, from the student's own words. */
+  locale: Locale;
+  /** Of the progress reports. */
+  uiLocale: Locale;
+  /** On the clock of `performance.now()`. */
+  started: number;
+  /** The courses that may be read. */
+  selection: AssistantFacts;
+  /** The courses that may be named. */
+  catalogue: { id: string; title: string; inSelectedScope: boolean }[];
+  /** The last turns, as models are shown them. */
+  history: object[];
+  /** What the last answers cited. */
+  previousSources: ReadonlySet<string>;
+  /** What the last answer asked the student about. */
+  pending: AssistantPendingRequest | undefined;
+  /** The answers to the parts that this one depends on. */
+  prerequisites?: AssistantAnswerRecord[];
+  activity: AssistantActivityEntry[];
+  /** Once a shown text was taken back, nothing more is shown before the answer is final. */
+  preview: { shown: string; isRepaired: boolean };
+  timing: Timing;
+  lookups: Lookups;
+  caches: {
+    records: Map<string, unknown>;
+    sources: Map<string, AssistantSource[]>;
+    pages: Map<string, OriginalPageBundle[]>;
+  };
+}
+
+export interface Timing {
+  route: 'planned' | 'mixed';
+  rounds: number;
+  /** Without the calls that a coverage makes. */
+  modelCalls: number;
+  prepareMs?: number;
+  plannerMs?: number;
+  firstTextMs?: number;
+  retrievalMs?: number;
+  toolMs?: number;
+  courseContext?: string;
+  evidence?: string;
+  tools?: string;
+  reviewRevision?: 1;
+  preventedRepeat?: number;
+}
+
+/** What was read so far, so that no later round asks for it again. */
+export interface Lookups {
+  keys: Set<string>;
+  attempted: { tools: AssistantToolName[]; query: string | undefined }[];
+  events: { tool: string; durationMs: number; cacheHit: boolean; round: number }[];
+}
+
+/** What the rounds of one question have found. */
+export interface Evidence {
+  /** As the models get them. */
+  tools: {
+    read_courses?: AssistantFacts;
+    read_schedule?: Omit<ReturnType<typeof assistantSchedule>, 'events'> & { events: object[] };
+    read_assignments?: object;
+    search_announcements?: ReturnType<typeof assistantAnnouncements>;
+    find_files?: object;
+    read_annotations?: object;
+  };
+  passages: EvidencePassage[];
+  annotations?: AnnotationEvidence;
+  /** Once materials were read, every later round answers from them too. */
+  materialQuery?: string;
+  originalWanted?: boolean;
+}
+
+/** What a round is started with. */
+export interface Step {
+  plan: AssistantPlan;
+  /** The reviewer's correction of the draft before. */
+  feedback?: string;
+}
+
+export interface Round extends Step {
+  number: number;
+  started: number;
+  tools: ReadonlySet<AssistantToolName>;
+  /** Those of the tools that haven't run yet for these courses and this query. */
+  pending: ReadonlySet<AssistantToolName>;
+  /** The courses that the plan names; none means all of the selection. */
+  courseIds: string[];
+  /** The turn's scope, or the one course that the plan names. */
+  scope: AssistantScope;
+  /** The selection, narrowed to those courses. */
+  facts: AssistantFacts;
+}
+
+/** How a round ends: with what the student gets, or with one more round. */
+export type Outcome = { answer: AssistantReply } | { next: Step };
+
+export const newTiming = (): Timing => ({ route: 'planned', rounds: 1, modelCalls: 0 });
+export const newLookups = (): Lookups => ({ keys: new Set(), attempted: [], events: [] });
+
+export const isSelected = ({ selection }: Turn, courseId: string) =>
+  selection.courses.some(({ id }) => id === courseId);
+
+/** The words by which saved titles are ranked: a short follow-up borrows those of the question before. */
+export const discoveryQuery = ({ question, pending, turns }: Turn) =>
+  `${question} ${pending?.task ?? turns.at(-1)?.question ?? ''}`;
+
+export const queryOf = (turn: Turn, plan: AssistantPlan) => plan.fileQuery?.trim() || turn.question;
+
+/** The same for two lookups that would find the same. */
+export const lookupKey = (tool: AssistantToolName, round: Pick<Round, 'facts' | 'plan'>, query: string) =>
+  JSON.stringify([
+    tool,
+    round.facts.courses.map(({ id }) => id).sort(),
+    (tool === 'read_schedule' && round.plan.schedule) || null,
+    takesQuery(tool) ? query : null,
+  ]);
+
+/** Goes on with other tools and another query, or with the same ones and a correction. */
+export function resume(
+  { plan, tools }: Round,
+  step: { tools?: AssistantToolName[]; query?: string; correction?: string },
+): Outcome {
+  const changes = { tools: step.tools ?? [...tools], fileQuery: step.query || plan.fileQuery, answer: '' };
+  return { next: { plan: { ...plan, ...changes }, feedback: step.correction } };
+}
+
+/** Makes an answer a question back: the student's reply will continue the task. */
+export function clarify(
+  turn: Turn,
+  plan: AssistantPlan,
+  answer: AssistantAnswerRecord,
+  missing: AssistantPendingRequest['missing'],
+): AssistantReply {
+  const referenced = plan.courseContext.referencedCourseIds;
+  const { data: pendingRequest } = assistantPendingRequest.safeParse({
+    task: plan.clarification?.task ?? turn.question.trim().slice(0, 4000),
+    missing,
+    courseIds: [...new Set(referenced.length ? referenced : plan.courseIds)].filter((id) =>
+      isSelected(turn, id),
+    ),
+    coverage: resolvedCoverage(plan),
+  });
+  return pendingRequest ? { ...answer, pendingRequest } : answer;
+}

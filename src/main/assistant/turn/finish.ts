@@ -1,0 +1,103 @@
+// What becomes of a draft, and how an answer reaches the student.
+
+import type { AssistantToolName } from '#core/prompts/assistant/tools';
+import { text } from '#messages/text';
+import { type Draft, evidenceContext } from '../answers/context.ts';
+import { type Review, verifyDraft } from '../answers/review.ts';
+import { formatAssistantCitations } from '../citations/index.ts';
+import type { AssistantReply } from '../parts.ts';
+import { assistantLimitation, takesQuery } from '../plan/index.ts';
+import { notePreventedRepeat, report, stream } from '../progress.ts';
+import { clarify, type Evidence, LAST_ROUND, type Outcome, type Round, resume, type Turn } from '../state.ts';
+
+const readingMissing = text(
+  'Reading the missing requested material',
+  '질문에 필요한 나머지 자료를 확인하고 있어요',
+);
+const checkingDraft = text(
+  'Checking the draft against the request and evidence',
+  '질문과 자료를 바탕으로 답변 초안을 검토하고 있어요',
+);
+const resolvingGap = text(
+  'Resolving a remaining evidence or answer gap',
+  '자료나 답변에서 빠진 부분을 확인하고 있어요',
+);
+const notVerified = text(
+  'I could not verify the requested details reliably against the available saved sources. Please check the original course notice or add the relevant material.',
+  '저장된 자료와 답변을 충분히 대조할 수 없었어요. 질문의 대상을 더 구체적으로 알려 주세요.',
+);
+const sourcesUsed = text('Sources used: {titles}', '사용한 자료: {titles}');
+const sourcesChecked = text('Source references checked; answer ready', '출처 확인을 마쳤어요');
+const answerReady = text('Answer ready', '답변이 준비됐어요');
+
+/** A draft is accepted, tried again, or replaced by a limitation. It is never shown unaccepted. */
+export async function reviewDraft(
+  turn: Turn,
+  evidence: Evidence,
+  round: Round,
+  { draft, ...seen }: Draft,
+): Promise<Outcome> {
+  const gap = draft.needsMoreEvidence && round.number < LAST_ROUND && draft.retrievalQuery?.trim();
+  const search = gap && searchForGap(turn, evidence, round, gap);
+  if (search) return search;
+
+  report(turn, 'validating', checkingDraft);
+  turn.timing.modelCalls++;
+  const { text, citations, lastSyncedAt } = draft;
+  const context = { ...evidenceContext(turn, evidence, round), ...seen };
+  const review = await verifyDraft(turn.parts.model, context, { text, citations, lastSyncedAt }, turn.signal);
+  if (review.decision === 'accept') return { answer: draft };
+  if (review.decision === 'clarify' && review.clarification?.trim()) {
+    const question = formatAssistantCitations(review.clarification, [], {}, [
+      turn.question,
+      evidence.passages,
+      evidence.tools,
+    ]);
+    return { answer: clarify(turn, round.plan, assistantLimitation(question), 'detail') };
+  }
+  return tryAgain(turn, round, review) ?? { answer: assistantLimitation(notVerified({}, turn)) };
+}
+
+/** For what the draft itself says that it lacks; once for each query. */
+function searchForGap(turn: Turn, evidence: Evidence, round: Round, gap: string): Outcome | undefined {
+  const key = `material-gap:${gap}`;
+  if (turn.lookups.keys.has(key)) {
+    notePreventedRepeat(turn);
+    return undefined;
+  }
+  turn.lookups.keys.add(key);
+  report(turn, 'checking', readingMissing);
+  const focus = (evidence.materialQuery ?? turn.question).slice(0, 2500);
+  return resume(round, { tools: ['search_materials'], query: `${gap}\nInitial focus: ${focus}` });
+}
+
+/** Only with something new: a lookup that wasn't made yet, or the first correction. */
+function tryAgain(turn: Turn, round: Round, review: Review): Outcome | undefined {
+  const queryOr = (query?: string) => query?.trim() || turn.question.trim();
+  const query = queryOr(review.query);
+  const wasTried = (tool: AssistantToolName) =>
+    turn.lookups.attempted.some(
+      (attempt) => attempt.tools.includes(tool) && (!takesQuery(tool) || queryOr(attempt.query) === query),
+    );
+  const tools = review.decision === 'retrieve' ? review.tools.filter((tool) => !wasTried(tool)) : [];
+  const correction = review.decision === 'revise' && !round.feedback ? review.correction?.trim() : undefined;
+  if (round.number === LAST_ROUND || !(tools.length || correction)) return undefined;
+  report(turn, 'checking', resolvingGap);
+  return resume(round, correction ? { correction } : { tools, query });
+}
+
+/** Shows the final answer, and returns what of it is stored. */
+export function publish(turn: Turn, answer: AssistantReply): AssistantReply {
+  const { text, citations, lastSyncedAt, assistantEvidence, pendingRequest } = answer;
+  const titles = [...new Set(citations.map(({ title }) => title))].slice(0, 4).join(', ').slice(0, 400);
+  if (citations.length) report(turn, 'retrieved', sourcesUsed, { titles });
+  stream(turn, text);
+  report(turn, 'validating', citations.length ? sourcesChecked : answerReady);
+  return {
+    text,
+    citations,
+    lastSyncedAt,
+    ...(assistantEvidence && { assistantEvidence }),
+    ...(pendingRequest && { pendingRequest }),
+  };
+}

@@ -1,0 +1,1 @@
+export { answerWithTools } from './loop.ts';
