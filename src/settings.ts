@@ -20,7 +20,7 @@ export interface ChatGPTModel {
   name: string;
 }
 
-const calendarId = textOf(1, 2048).check(z.refine((id) => !id.includes('\0')));
+export const calendarId = textOf(1, 2048).check(z.refine((id) => !id.includes('\0')));
 
 export const appleCalendarRequest = z.discriminatedUnion('action', [
   z.object({ action: z.literal('status') }),

@@ -2,12 +2,21 @@ import { randomBytes } from 'node:crypto';
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { DreloStore, DreloSync, DreloToken } from '../src/main/drelo/index.ts';
+import {
+  type CourseNews,
+  calendarExtractor,
+  DreloStore,
+  DreloSync,
+  DreloToken,
+} from '../src/main/drelo/index.ts';
+import { checked } from '../src/main/local/checked.ts';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import { LocalFiles } from '../src/main/local/files.ts';
 import { bootstrapLocal } from '../src/main/local/legacy/index.ts';
 import { openSecrets } from '../src/main/platform/chromium/secrets.ts';
+import { courseEvents } from './stand-ins/answers/events.ts';
 import { openOutsideWorld } from './stand-ins/index.ts';
+import { termOf } from './stand-ins/semester.ts';
 
 export const TOKEN = 'the-token-of-garam';
 
@@ -18,6 +27,12 @@ export async function openSync({ changed = () => {}, now = new Date() } = {}) {
   const database = new LocalDatabase(userData);
   bootstrapLocal(database, new LocalFiles(join(userData, 'files'), database.userId), userData);
   const machine = { isKeychainLocked: false, chatgptAccount: null as string | null };
+  /** Answers in the model's place, and keeps what it was asked. */
+  const model = {
+    prompts: [] as string[],
+    answer: (prompt: string): unknown => ({ events: courseEvents(prompt, now) }),
+  };
+  const news: CourseNews = { announcement() {}, deadlines() {} };
   const key = randomBytes(32);
   const start = () =>
     new DreloSync({
@@ -29,6 +44,16 @@ export async function openSync({ changed = () => {}, now = new Date() } = {}) {
       fetch: outside.fetch,
       changed,
       calendarAccount: () => machine.chatgptAccount,
+      extractCalendar: calendarExtractor({
+        withModel: (_, action) => action(),
+        async generateObject({ schema, prompt = '' }) {
+          model.prompts.push(prompt);
+          const object = checked(schema, await model.answer(prompt));
+          return { object, usage: { inputTokens: 0, outputTokens: 0 }, response: { modelId: 'stand-in' } };
+        },
+      }),
+      notifications: news,
+      semesterDay: termOf(now).semesterDay,
     });
   let sync = start();
 
@@ -47,6 +72,8 @@ export async function openSync({ changed = () => {}, now = new Date() } = {}) {
     outside,
     database,
     machine,
+    model,
+    news,
     pass,
     /** Connects, chooses the site's first courses and waits until they are in step. */
     async enrol(count = 1) {

@@ -17,3 +17,6 @@ export function findMeetingConflicts(meetings: readonly Meeting[]): [number, num
     ),
   );
 }
+
+export const sameHours = (a: Meeting, b: Meeting) =>
+  a.dayOfWeek === b.dayOfWeek && a.startsAt === b.startsAt && a.endsAt === b.endsAt;

@@ -18,3 +18,6 @@ export const seoulIso = (now?: Instant) => `${kstNow(now).toISOString().slice(0,
 
 /** HH:MM. */
 export const seoulTime = (now?: Instant) => kstNow(now).toISOString().slice(11, 16);
+
+/** A date and an HH:MM of Korea, in milliseconds since the epoch. */
+export const seoulInstant = (date: string, time: string) => Date.parse(`${date}T${time}:00+09:00`);

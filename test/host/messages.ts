@@ -1,4 +1,5 @@
 import type { Appearance, UpdateInfo } from '#contracts/settings';
+import type { MacState } from './mac.ts';
 
 /** How a story wants its host started. */
 export interface HostSettings {
@@ -16,7 +17,7 @@ export interface HostStart extends HostSettings {
 }
 
 /** `opened` is an address or file that went to another program. */
-export type FromHost = { address: string } | { opened: string } | { done: Lid };
+export type FromHost = { address: string } | { opened: string } | { mac: MacState } | { done: Lid };
 
 export type Lid = 'sleep' | 'wake';
 

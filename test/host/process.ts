@@ -6,6 +6,7 @@ import type { UpdateFeed } from '../../src/main/updates/index.ts';
 import { machineThatSleeps } from '../sleep.ts';
 import { fetchThrough } from '../stand-ins/network.ts';
 import { runWithStandIns } from './index.ts';
+import { openFakeMac } from './mac.ts';
 import type { FromHost, HostStart, ToHost } from './messages.ts';
 import { fillSemester, publishTerm } from './semester.ts';
 
@@ -16,6 +17,8 @@ const { userData, networkPort, student, appearance, lockedKeychain, update }: Ho
 const machine = machineThatSleeps();
 const tell = (message: FromHost) => process.send?.(message);
 const open = async (opened: string) => void tell({ opened });
+
+const { calendarProgram, notifier } = openFakeMac((mac) => tell({ mac }));
 
 const lockedSecrets = openSecrets(() => {
   throw new Error('The keychain is locked.');
@@ -35,7 +38,9 @@ process.exit(
     userData,
     fetch: fetchThrough(networkPort),
     updateFeed: update && feedWith(update),
+    calendarProgram,
     system: () => ({
+      notifier,
       openExternal: open,
       openPdf: open,
       revealFile: open,

@@ -1,14 +1,13 @@
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
-import { COURSE_COLORS } from '#shared/colors';
 import type { Host } from '../../src/main/host.ts';
-import { calendarOf, semester, semesterFolder, termOf, weekdays } from '../stand-ins/semester.ts';
+import { calendarOf, semester, semesterFolder, termOf } from '../stand-ins/semester.ts';
 
 /** The university's dates for the term, which make it the current one in the holiday months too. */
 export function publishTerm({ database }: Host): void {
   const [university] = database.rows('universities', "WHERE code = 'TARVEL'");
-  const { year, season, startsOn, endsOn } = termOf(new Date());
-  const term = { university_id: university?.id, year, semester: season === 'fall' ? 'fall' : 'spring' };
+  const { year, filedUnder, startsOn, endsOn } = termOf(new Date());
+  const term = { university_id: university?.id, year, semester: filedUnder };
   database.mutate(
     'terms',
     { ...term, starts_on: startsOn, ends_on: endsOn },
@@ -26,9 +25,11 @@ export async function fillSemester(host: Host): Promise<void> {
     sync.connect('the-token-of-garam', hasKeychain),
     hasKeychain && chatGPT.authService().connect(),
   ]);
+  if (hasKeychain) await sync.setCalendarAI(true);
   await sync.select(courses.map(({ remoteId }) => remoteId));
   await sync.idle();
-  fillTimetable(host);
+  // The dates stay once they are read. Left on, the reading would send requests into every story.
+  if (hasKeychain) await sync.setCalendarAI(false);
   importLectures(host);
   database.mutate(
     'profiles',
@@ -40,22 +41,6 @@ export async function fillSemester(host: Host): Promise<void> {
     },
     'upsert',
   );
-}
-
-function fillTimetable({ database }: Host): void {
-  for (const [index, { title, meetings }] of semester.courses.entries()) {
-    const [course] = database.rows('courses', 'WHERE title = ?', [title]);
-    database.mutate('courses', { ...course, in_timetable: true, color: COURSE_COLORS[index] }, 'upsert');
-    for (const { weekday, start, end, room } of meetings) {
-      database.mutate('course_meetings', {
-        course_id: course?.id,
-        day_of_week: weekdays.indexOf(weekday) - 1,
-        starts_at: start,
-        ends_at: end,
-        room,
-      });
-    }
-  }
 }
 
 /** As if the student had imported each on the day it was posted. */

@@ -5,9 +5,7 @@ import { type Course, semester, termOf, weekdays } from './semester.ts';
 const session = 'JSESSIONID=catalogue-visitor';
 const seasonCodes = {
   spring: 'U000200001U000300001',
-  summer: 'U000200001U000300002',
   fall: 'U000200002U000300001',
-  winter: 'U000200002U000300002',
 };
 
 /** "EE 301" of the first course is 401.301 in the catalogue. */
@@ -20,11 +18,11 @@ const hoursOf = ({ meetings }: Course) =>
 
 /** What names one section of one term. */
 function lectureKey(course: Course, now: Date) {
-  const { year, season } = termOf(now);
+  const { year, filedUnder } = termOf(now);
   return {
     openSchyy: String(year),
-    openShtmFg: seasonCodes[season].slice(0, 10),
-    openDetaShtmFg: seasonCodes[season].slice(10),
+    openShtmFg: seasonCodes[filedUnder].slice(0, 10),
+    openDetaShtmFg: seasonCodes[filedUnder].slice(10),
     sbjtCd: codeOf(course),
     ltNo: course.section,
     sbjtSubhCd: '000',
@@ -37,11 +35,11 @@ export const lecturePage = (course: Course, now: Date) =>
 
 /** The university's public course catalogue, with the semester's weekly meetings. */
 export function catalogService(now: Date): Service {
-  const { year, season } = termOf(now);
+  const { year, filedUnder } = termOf(now);
 
   function search(form: URLSearchParams): Response {
     const isThisTerm =
-      form.get('srchOpenSchyy') === String(year) && form.get('srchOpenShtm') === seasonCodes[season];
+      form.get('srchOpenSchyy') === String(year) && form.get('srchOpenShtm') === seasonCodes[filedUnder];
     const title = form.get('srchSbjtNm');
     const found = semester.courses.filter((course) =>
       title ? course.title.includes(title) : codeOf(course) === form.get('srchSbjtCd'),

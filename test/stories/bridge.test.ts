@@ -13,8 +13,7 @@ const account = '(await mivex.accounts())[0].id';
 const connected = [
   holding({ label: expect.stringContaining('garam@tarvel.example'), connected: true, active: true }),
 ];
-const noCalendar = { title: null, syncing: false, error: 'unavailable' };
-const noNotifications = holding({ reminders: false, permission: 'unavailable' });
+
 const refused = (reason: string) => ({ refused: reason });
 
 /** What the page calls, and what it gets. The window's closing has a story of its own. */
@@ -29,10 +28,12 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
   'app:appearance': [['mivex.getAppearance()', 'system']],
   'app:set-appearance': [[`mivex.setAppearance('dark').then(() => mivex.getAppearance())`, 'dark']],
   'calendar:request': [
-    ['mivex.appleCalendar.list()', { error: 'unavailable' }],
-    [`mivex.appleCalendar.select('home')`, noCalendar],
+    ['mivex.appleCalendar.list()', { calendars: expect.arrayContaining([holding({ id: 'home' })]) }],
+    [`mivex.appleCalendar.select('home')`, { title: 'Home', syncing: false }],
   ],
-  'notifications:request': [[`mivex.notifications.set('reminders', true)`, noNotifications]],
+  'notifications:request': [
+    [`mivex.notifications.set('reminders', true)`, holding({ reminders: true, permission: 'allowed' })],
+  ],
   'auth:accounts': [['mivex.accounts()', connected]],
   'auth:disconnect': [
     [`mivex.disconnect(${account})`, { accounts: [holding({ connected: false })], revoked: true }],

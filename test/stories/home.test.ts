@@ -20,7 +20,11 @@ test('from Home the student reaches a deadline, a course and their last lecture,
 
   await section('Your courses').getByRole('link', { name: 'Quantum Physics I' }).click();
   await section('Recent files').getByRole('link', { name: 'Spin one half' }).waitFor();
-  expect(await deadlines.allTextContents()).toEqual([expect.stringContaining('Homework 7')]);
+  expect(await deadlines.allTextContents()).toEqual(
+    expect.arrayContaining(
+      ['Homework 7', 'Quiz on spin', 'Final exam'].map((title) => expect.stringContaining(title)),
+    ),
+  );
   const views = main.getByRole('navigation', { name: 'Course views' });
   await views.getByRole('link', { name: 'Files' }).click();
   await main.getByText('3 documents').waitFor();

@@ -14,7 +14,7 @@ const noAnswers = text(
   '수업에 대한 질문은 아직 사용할 수 없어요.',
 );
 
-export function dreloHandlers({ sync, window, desktop, files }: Host) {
+export function dreloHandlers({ sync, notifications, window, desktop, files }: Host) {
   const site = new CourseSiteView(window);
 
   async function reveal(sourceId: string, hash?: string): Promise<void> {
@@ -34,7 +34,7 @@ export function dreloHandlers({ sync, window, desktop, files }: Host) {
       case 'disconnect':
         return sync.disconnect();
       case 'select':
-        return sync.select(request.ids);
+        return sync.select(request.ids).finally(() => notifications.refresh());
       case 'sync':
         sync.start(request.force);
         return sync.snapshot();

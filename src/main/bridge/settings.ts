@@ -17,6 +17,7 @@ export function settingsHandlers(host: Host) {
       // The page says it at every start, which a full disk must not stop.
       if (database.preference('locale') !== locale) database.setPreference('locale', locale);
       refreshMenu(host);
+      host.notifications.refresh();
     },
     'app:appearance': () => readAppearance(database),
     'app:set-appearance'(appearance) {

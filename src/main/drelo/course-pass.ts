@@ -1,6 +1,5 @@
 import type { DreloCourse, DreloSource } from '#contracts/drelo';
 import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
-import { assignmentEvents } from './deadlines.ts';
 import { needsManualDownload } from './downloads.ts';
 import { describe, hasStatus, isTokenRefusal } from './errors.ts';
 import { attachedFileIds, firstText, recordsOf, type SourceKind, sourceIdOf, sourceOf } from './source.ts';
@@ -14,12 +13,20 @@ const PAGES_CLOSED = [404];
 const FILES_CLOSED = [401, 403];
 const ATTACHMENT_CLOSED = [401, 403, 404];
 
+/** What else follows from what a pass reads. */
+export interface PassListeners {
+  /** Gets the course as the site sent it, with its syllabus. */
+  syllabus(record: RemoteRecord): Promise<void>;
+  newAnnouncement(source: DreloSource, publishedAt: string): void;
+}
+
 /** One reading of one course. It fails only when it is cancelled or the token is refused. */
 export class CoursePass {
   readonly #store: DreloStore;
   readonly #client: DreloClient;
   readonly #course: DreloCourse;
   readonly #signal: AbortSignal;
+  readonly #listeners: PassListeners;
   readonly #path: string;
   readonly #failures: string[] = [];
   /** The ids of the sources that the site still has. */
@@ -27,11 +34,18 @@ export class CoursePass {
   readonly #pagesRead = new Set<string>();
   readonly #attachedFileIds = new Set<string>();
 
-  constructor(store: DreloStore, client: DreloClient, course: DreloCourse, signal: AbortSignal) {
+  constructor(
+    store: DreloStore,
+    client: DreloClient,
+    course: DreloCourse,
+    signal: AbortSignal,
+    listeners: PassListeners,
+  ) {
     this.#store = store;
     this.#client = client;
     this.#course = course;
     this.#signal = signal;
+    this.#listeners = listeners;
     this.#path = `/api/v1/courses/${course.remoteId}`;
   }
 
@@ -61,16 +75,15 @@ export class CoursePass {
   }
 
   async #readSyllabus(): Promise<void> {
-    const syllabus = this.#sourceOf(
-      'syllabus',
-      await this.#client.json(`${this.#path}?include[]=syllabus_body`),
-    );
+    const record = await this.#client.json(`${this.#path}?include[]=syllabus_body`);
+    const syllabus = this.#sourceOf('syllabus', record);
     // The site dates a syllabus by the making of its course, but its "March 20" means the term's year.
     const { database } = this.#store;
     const term = database.find('terms', database.find('courses', this.#course.id)?.term_id ?? '');
     const newYear = term ? `${term.year}-01-01T00:00:00Z` : '';
     const isOlder = Date.parse(syllabus.updatedAt) < Date.parse(newYear);
     this.#store.saveSources([isOlder ? { ...syllabus, updatedAt: newYear } : syllabus]);
+    await this.#listeners.syllabus(record);
   }
 
   async #readList(kind: SourceKind, path: string, belongs = (_: RemoteItem) => true): Promise<void> {
@@ -148,7 +161,6 @@ export class CoursePass {
     const error = this.#failures.slice(0, MAX_FAILURE_LINES).join('\n') || null;
     const lastSyncedAt = error ? course.lastSyncedAt : new Date().toISOString();
     this.#store.saveCourse({ ...course, lastSyncedAt, error });
-    this.#store.replaceEvents(course.id, assignmentEvents(this.#store.sources(course.id)));
   }
 
   #list(path: string): Promise<RemoteItem[]> {
@@ -157,7 +169,14 @@ export class CoursePass {
 
   #save(kind: SourceKind, items: RemoteRecord[]): boolean {
     for (const id of items.flatMap(attachedFileIds)) this.#attachedFileIds.add(id);
-    return this.#store.saveSources(items.map((item) => this.#sourceOf(kind, item)));
+    const read = items.map((item) => ({ item, source: this.#sourceOf(kind, item) }));
+    const news = read.filter(({ source }) => kind === 'announcement' && !this.#store.source(source.id));
+    const hasChanged = this.#store.saveSources(read.map(({ source }) => source));
+    for (const { item, source } of news) {
+      if (source.available)
+        this.#listeners.newAnnouncement(source, firstText(item.posted_at, item.created_at));
+    }
+    return hasChanged;
   }
 
   #sourceOf(kind: SourceKind, item: RemoteRecord): DreloSource {

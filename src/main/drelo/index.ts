@@ -1,4 +1,11 @@
-export { normalize, quoted, validDate } from './dates/quotes.ts';
+export {
+  type CourseNews,
+  calendarExtractor,
+  deadlineKey,
+  normalize,
+  quoted,
+  validDate,
+} from './dates/index.ts';
 export { scheduleSync, throttle } from './schedule.ts';
 export { CourseSiteView } from './site-view.ts';
 export { DreloStore } from './store.ts';

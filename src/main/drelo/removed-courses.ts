@@ -1,5 +1,6 @@
 // A course that is removed from the library and selected again gets back its folders, documents and timetable.
 import { z } from 'zod';
+import { storedJson } from '../local/checked.ts';
 import { assignTimetableColors, type LocalDatabase } from '../local/database/index.ts';
 
 const WHEN_REMOVED = 'BEFORE DELETE ON courses WHEN EXISTS (SELECT 1 FROM drelo_courses WHERE id=OLD.id)';
@@ -27,7 +28,10 @@ const TRIGGERS = `
 
 /** Lists inside a saved value may be JSON texts themselves. */
 const savedList = <Item extends z.ZodType>(item: Item) =>
-  z.preprocess((value) => (typeof value === 'string' ? parsed(value) : value), z.array(item));
+  z.preprocess(
+    (value) => (typeof value === 'string' ? storedJson(z.unknown(), value) : value),
+    z.array(item),
+  );
 
 const places = savedList(z.object({ id: z.string(), container: z.string().nullable() }));
 const layoutSchema = z.object({ folders: places, documents: places });
@@ -49,7 +53,7 @@ export function restoreCourseLibrary(database: LocalDatabase, courseId: string):
   const key = `drelo-removed-library:${courseId}`;
   const saved = database.preference(key);
   if (saved === '' || !database.find('courses', courseId)) return;
-  const layout = saved ? layoutSchema.safeParse(parsed(saved)).data : categoryLayout(database, courseId);
+  const layout = saved ? storedJson(layoutSchema, saved) : categoryLayout(database, courseId);
   if (!layout) return;
 
   const giveBack = (table: 'folders' | 'documents', container: string, places: Layout['folders']) =>
@@ -77,7 +81,7 @@ export function restoreCourseTimetable(database: LocalDatabase, courseId: string
   const saved = database.preference(key);
   const course = database.find('courses', courseId);
   if (!saved || !course) return;
-  const timetable = timetableSchema.safeParse(parsed(saved)).data;
+  const timetable = storedJson(timetableSchema, saved);
   database.transaction(() => {
     const meetings = database.rows('course_meetings', ' WHERE course_id=?', [courseId]);
     if (timetable && !course.in_timetable && meetings.length === 0) {
@@ -97,7 +101,7 @@ export function restoreCourseTimetable(database: LocalDatabase, courseId: string
 function categoryLayout(database: LocalDatabase, courseId: string): Layout | undefined {
   const saved = database.preference(`material-folders:${courseId}`);
   if (!saved) return undefined;
-  const rootIds = Object.values(categoryFoldersSchema.parse(parsed(saved)));
+  const rootIds = Object.values(categoryFoldersSchema.parse(storedJson(z.unknown(), saved)));
   const all = database.rows('folders');
   const folders = all.filter(({ id }) => rootIds.includes(id));
   if (folders.length < 2 || folders.some((root) => root.course_id || root.parent_folder_id)) return undefined;
@@ -109,12 +113,4 @@ function categoryLayout(database: LocalDatabase, courseId: string): Layout | und
     folders: folders.map(({ id, parent_folder_id }) => ({ id, container: parent_folder_id })),
     documents: documents.map(({ id, folder_id }) => ({ id, container: folder_id })),
   };
-}
-
-function parsed(text: string): unknown {
-  try {
-    return JSON.parse(text);
-  } catch {
-    return undefined;
-  }
 }

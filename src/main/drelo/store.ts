@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
 import type { LocalDatabase } from '../local/database/index.ts';
+import { deadlineKey } from './dates/deadlines.ts';
 import { keepRemovedCourses } from './removed-courses.ts';
 
 const HISTORY_LENGTH = 20;
@@ -95,10 +96,8 @@ export class DreloStore {
     }
   }
 
-  /** An announcement that moves a deadline is done when that deadline is. */
-  #completionKey({ id, kind, supersedesSourceId }: DreloEvent): string {
-    const superseded = this.#sources.get(supersedesSourceId ?? '');
-    return kind === 'assignment' && superseded?.kind === 'assignment' ? `due:${superseded.id}` : id;
+  #completionKey(event: DreloEvent): string {
+    return deadlineKey(event, (id) => this.source(id));
   }
 
   #saveSource(source: DreloSource): boolean {

@@ -14,3 +14,12 @@ export function checked<Schema extends z.core.$ZodType>(schema: Schema, value: u
     );
   throw new Error(faults.join('; '));
 }
+
+/** Stored JSON as its schema reads it. What is absent or damaged counts as never stored. */
+export function storedJson<Schema extends z.core.$ZodType>(schema: Schema, text: string | undefined) {
+  try {
+    return z.safeParse(schema, JSON.parse(text ?? '')).data;
+  } catch {
+    return undefined;
+  }
+}

@@ -53,10 +53,6 @@ const whatIsSent = text(
   '켜면 백그라운드 동기화 중 관련 공지, 강의계획서, 과제 이름과 마감일이 OpenAI로 전송돼 시험과 수업 일정을 확인해요. 언제든 끌 수 있어요.',
 );
 const needsChatGpt = text('Connect ChatGPT to enable this.', '사용하려면 ChatGPT를 연결하세요.');
-const noDateReading = text(
-  'Checking dates isn’t available yet, so nothing is sent for now.',
-  '일정 확인은 아직 사용할 수 없어서 지금은 아무것도 전송되지 않아요.',
-);
 
 export function DreloConnectionSettings() {
   const { state, error, refresh } = useDreloStatus();
@@ -186,7 +182,7 @@ function CalendarAiToggle({
   return (
     <Checkbox
       className={styles.consent}
-      hint={`${whatIsSent()} ${enabled === null ? needsChatGpt() : noDateReading()}`}
+      hint={enabled === null ? `${whatIsSent()} ${needsChatGpt()}` : whatIsSent()}
       checked={enabled === true}
       disabled={enabled === null}
       onChange={({ target }) => onChange(target.checked)}

@@ -1,6 +1,6 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { seoulDate, seoulTime } from '#shared/seoul';
-import { isoTime } from './source.ts';
+import { isoTime } from '../source.ts';
 
 /** The deadlines that the site itself states. */
 export function assignmentEvents(sources: DreloSource[]): DreloEvent[] {
@@ -20,4 +20,14 @@ export function assignmentEvents(sources: DreloSource[]): DreloEvent[] {
       detail: 'Assignment deadline from Drelo · Asia/Seoul',
     };
   });
+}
+
+/** The source whose deadline an announcement has moved or cancelled. */
+export const replacedSourceId = ({ kind, supersedesSourceId }: DreloEvent) =>
+  kind === 'assignment' ? supersedesSourceId : null;
+
+/** A deadline stays the same one when an announcement moves it: for its mark, calendar entry and notices. */
+export function deadlineKey(event: DreloEvent, sourceOf: (id: string) => DreloSource | undefined): string {
+  const replaced = sourceOf(replacedSourceId(event) ?? '');
+  return replaced?.kind === 'assignment' ? `due:${replaced.id}` : event.id;
 }

@@ -1,0 +1,86 @@
+// Keeps a course's stored events in step with its sources.
+import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
+import { storedJson } from '../../local/checked.ts';
+import { digestJson } from '../../local/digest.ts';
+import { withTimeLimit } from '../client.ts';
+import type { DreloStore } from '../store.ts';
+import { type ExtractCalendar, isSyllabusFile } from './extract.ts';
+import { calendarFallback, sourceRevisions } from './fallback.ts';
+import { recoverCalendarRange } from './recover-range.ts';
+import { type CalendarCache, calendarCacheSchema } from './schemas.ts';
+
+/** Raise it when the prompt or the checks change, so that every course is read again. */
+const CALENDAR_EXTRACTION_VERSION = 5;
+const EXTRACTION_MS = 180_000;
+const NOT_CHECKED =
+  'Exam and announcement dates could not be checked. Connect ChatGPT in Settings; Mivex will retry automatically. Assignment deadlines are still available.';
+
+/** Who tells the student of news. */
+export interface CourseNews {
+  announcement(course: DreloCourse, source: DreloSource, publishedAt: string): void;
+  deadlines(course: DreloCourse, before: DreloEvent[], after: DreloEvent[], sources: DreloSource[]): void;
+}
+
+interface Parts {
+  store: DreloStore;
+  extractCalendar: ExtractCalendar;
+  notifications?: CourseNews;
+  /** The active ChatGPT account, if it has allowed the reading of dates. */
+  consentingAccount: string | null;
+}
+
+const eventsOf = (store: DreloStore, course: DreloCourse) =>
+  store.events().filter(({ courseId }) => courseId === course.id);
+
+/** The last step of a course's pass. Returns what to tell the student if the model's part has failed. */
+export async function updateCourseEvents(parts: Parts, course: DreloCourse, signal: AbortSignal) {
+  const { store, extractCalendar, notifications, consentingAccount } = parts;
+  const { database } = store;
+  const cacheKey = `drelo-calendar:${course.id}`;
+  const sources = store.sources(course.id);
+  const signed = sources.filter((source) => source.kind !== 'file' || isSyllabusFile(source));
+  const signature = digestJson([CALENDAR_EXTRACTION_VERSION, signed]);
+  const cache = storedJson(calendarCacheSchema, database.preference(cacheKey));
+  if (cache?.signature === signature) {
+    store.replaceEvents(course.id, cache.events);
+    return null;
+  }
+
+  // A deadline that an earlier pass could only put in doubt is compared by its last known date.
+  const before = eventsOf(store, course).map(
+    (event) => (event.status === 'review' && cache?.events.find(({ id }) => id === event.id)) || event,
+  );
+  let events = calendarFallback(sources, cache);
+  let failure: string | null = null;
+  store.replaceEvents(course.id, events);
+  if (consentingAccount) {
+    try {
+      const read = await extractCalendar(sources, withTimeLimit(signal, EXTRACTION_MS), consentingAccount);
+      signal.throwIfAborted();
+      const next: CalendarCache = { signature, events: read, revisions: sourceRevisions(sources) };
+      database.transaction(() => {
+        store.replaceEvents(course.id, read);
+        database.setPreference(cacheKey, JSON.stringify(next));
+      });
+      events = read;
+    } catch {
+      signal.throwIfAborted();
+      failure = NOT_CHECKED;
+    }
+  }
+  notifications?.deadlines(course, before, events, sources);
+  return failure;
+}
+
+/** At the start, for events that were stored without their time. */
+export function repairStoredEvents(store: DreloStore): void {
+  const stored = store.events();
+  const repaired = stored.map((event) => recoverCalendarRange(event, store.source(event.sourceId)));
+  const changed = repaired.filter((event, index) => event !== stored[index]);
+  for (const id of new Set(changed.map(({ courseId }) => courseId))) {
+    store.replaceEvents(
+      id,
+      repaired.filter(({ courseId }) => courseId === id),
+    );
+  }
+}

@@ -1,0 +1,95 @@
+import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { digest } from '../../local/digest.ts';
+import { calendarRanges, timeInEvidence } from './clock-times.ts';
+import { assignmentEvents, replacedSourceId } from './deadlines.ts';
+import { dateInEvidence, normalize, quoted, referenceYear, validDate } from './quotes.ts';
+import { recoverCalendarRange } from './recover-range.ts';
+import type { CalendarAnswer, Candidate } from './schemas.ts';
+
+const CONFLICT = 'Sources give conflicting dates. Open the original announcements to confirm.';
+const changeWords = /reschedul|postpon|moved|changed|instead|cancel|변경|연기|취소|휴강/i;
+
+/** The site's deadlines, then those of the model's candidates that their quotes bear out. */
+export function verifyEvents(answer: CalendarAnswer, sources: DreloSource[]): DreloEvent[] {
+  const byId = new Map(sources.map((source) => [source.id, source]));
+  const checked = answer.events.flatMap((candidate) => checkCandidate(candidate, byId) ?? []);
+  const merged = new Map<string, DreloEvent>();
+  for (const event of checked) {
+    const held = merged.get(event.id);
+    merged.set(event.id, held ? merge(held, event) : event);
+  }
+  const replaced = new Set(checked.map(replacedSourceId));
+  const deadlines = assignmentEvents(sources).filter(({ sourceId }) => !replaced.has(sourceId));
+  const announced = [...merged.values()].filter((event) => !deadlines.some((due) => repeats(event, due)));
+  return [...deadlines, ...announced.map((event) => recoverCalendarRange(event, byId.get(event.sourceId)))];
+}
+
+function checkCandidate(candidate: Candidate, sources: Map<string, DreloSource>): DreloEvent | undefined {
+  const { key, title, kind, evidence, detail } = candidate;
+  const source = sources.get(candidate.sourceId);
+  if (!source?.available || !quoted(source, evidence)) return undefined;
+
+  const showsDate = (date: string) =>
+    validDate(date) && dateInEvidence(date, evidence, referenceYear(source));
+  const date = candidate.date && showsDate(candidate.date) ? candidate.date : null;
+  const time = candidate.time && timeInEvidence(candidate.time, evidence) ? candidate.time : null;
+  const isProven = Boolean(date) === Boolean(candidate.date) && Boolean(time) === Boolean(candidate.time);
+  const stands = isProven && (date || candidate.status === 'cancelled');
+  const endTime = time && kind !== 'assignment' && endOf(time, evidence);
+
+  const earlier = sources.get(candidate.supersedesSourceId ?? '');
+  const supersedes =
+    earlier?.courseId === source.courseId &&
+    source.updatedAt >= earlier.updatedAt &&
+    changeWords.test(evidence);
+  return {
+    id: `event:${source.courseId}:${digest(key).slice(0, 20)}`,
+    courseId: source.courseId,
+    sourceId: source.id,
+    title,
+    date,
+    time,
+    ...(endTime && { endTime }),
+    kind,
+    status: stands ? candidate.status : 'review',
+    evidence,
+    detail,
+    supersedesSourceId: supersedes ? earlier.id : null,
+  };
+}
+
+/** Only where the quote leaves no choice. */
+function endOf(time: string, quote: string): string | undefined {
+  const ranges = calendarRanges(quote).filter(({ start, end }) => start === time && end > time);
+  const ends = new Set(ranges.map(({ end }) => end));
+  return ends.size === 1 ? ranges[0]?.end : undefined;
+}
+
+/** What stands when two candidates speak of one event. */
+function merge(held: DreloEvent, next: DreloEvent): DreloEvent {
+  if (next.supersedesSourceId === held.sourceId) return next;
+  if (held.supersedesSourceId === next.sourceId) return held;
+  // A source that names no time doesn't contradict one that does.
+  const differ = (one?: string | null, other?: string | null) => one && other && one !== other;
+  const agree =
+    held.date === next.date &&
+    held.status === next.status &&
+    !differ(held.time, next.time) &&
+    !differ(held.endTime, next.endTime);
+  if (agree) return held.time && !next.time ? held : next;
+  const { endTime: _, ...conflict } = next;
+  return { ...conflict, date: null, time: null, status: 'review', detail: CONFLICT };
+}
+
+function repeats(event: DreloEvent, deadline: DreloEvent): boolean {
+  const titleOf = ({ title }: DreloEvent) => normalize(title).toLowerCase();
+  return (
+    event.kind === 'assignment' &&
+    !event.supersedesSourceId &&
+    event.status !== 'cancelled' &&
+    event.courseId === deadline.courseId &&
+    event.date === deadline.date &&
+    (!event.time || event.time === deadline.time) &&
+    (event.sourceId === deadline.sourceId || titleOf(event) === titleOf(deadline))
+  );
+}

@@ -1,0 +1,1 @@
+export { syncCourseTimetable } from './course-timetable.ts';

@@ -1,0 +1,86 @@
+import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { type Locale, text } from '#messages/text';
+import { seoulInstant } from '#shared/seoul';
+import { deadlineKey } from '../drelo/index.ts';
+import { digestJson } from '../local/digest.ts';
+import type { Reminder } from '../platform/port.ts';
+import type { Schedule } from './schedule.ts';
+
+const HOUR_MS = 3_600_000;
+const DAY_MS = 24 * HOUR_MS;
+
+const dueTomorrow = text('Assignment due tomorrow', '내일 과제 마감');
+const dueInADay = text('Assignment due in 24 hours', '과제 마감 24시간 전');
+const dueInAnHour = text('Assignment due in 1 hour', '과제 마감 1시간 전');
+
+const settled = ['submitted', 'graded', 'excused', 'not_required'];
+
+type Deadline = DreloEvent & { date: string };
+
+const isConfirmed = (event: DreloEvent): event is Deadline =>
+  event.status === 'confirmed' && Boolean(event.date);
+const isDeadline = (event: DreloEvent): event is Deadline =>
+  event.kind === 'assignment' && isConfirmed(event);
+
+/** A day without a time lasts until its end. */
+const dueTime = (date: string, time: string | null) => seoulInstant(date, time ?? '23:59');
+
+/** One that was slept through is still shown until the deadline, or until the next takes its place. */
+function reminderTimes({ date, time }: Deadline) {
+  const due = dueTime(date, time);
+  if (!time) return [{ at: seoulInstant(date, '09:00') - DAY_MS, until: due, heading: dueTomorrow }];
+  return [
+    { at: due - DAY_MS, until: due - HOUR_MS, heading: dueInADay },
+    { at: due - HOUR_MS, until: due, heading: dueInAnHour },
+  ];
+}
+
+/** The reminders still to come, the earliest first. */
+export function planReminders(
+  { events, courses, sourceOf }: Schedule,
+  { prefix, locale, now }: { prefix: string; locale: Locale; now: number },
+): Reminder[] {
+  const reminders = events.filter(isDeadline).flatMap((event) => {
+    const course = courses.find(({ id }) => id === event.courseId);
+    const source = sourceOf(event.sourceId);
+    const assignment = sourceOf(event.supersedesSourceId ?? '') ?? source;
+    const isDone = event.completedAt || settled.includes(assignment?.submission?.status ?? '');
+    if (!course?.selected || !source?.available || isDone) return [];
+    return reminderTimes(event).map(({ at, until, heading }) => {
+      const notice = { title: heading({}, { locale }), subtitle: course.title, body: event.title };
+      return { id: prefix + digestJson([event.id, at, ...Object.values(notice)]), at, until, ...notice };
+    });
+  });
+  return reminders.filter(({ at }) => at > now).sort((one, other) => one.at - other.at);
+}
+
+interface DeadlineChange {
+  title: string;
+  /** Null when it was removed. */
+  deadline: DreloEvent | null;
+}
+
+/** The confirmed deadlines that have moved or gone, but for those that lie wholly in the past. */
+export function changedDeadlines(
+  before: DreloEvent[],
+  after: DreloEvent[],
+  sources: DreloSource[],
+  now: number,
+) {
+  const byId = new Map(sources.map((source) => [source.id, source]));
+  const byKey = (events: DreloEvent[]) =>
+    new Map(events.map((event) => [deadlineKey(event, (id) => byId.get(id)), event]));
+  const isAhead = (event?: DreloEvent) => event?.date && dueTime(event.date, event.time) > now;
+  const current = byKey(after);
+
+  return [...byKey(before)].flatMap(([key, old]): DeadlineChange[] => {
+    const next = current.get(key);
+    if (!isDeadline(old) || !(isAhead(old) || isAhead(next))) return [];
+    const source = byId.get(old.supersedesSourceId ?? old.sourceId);
+    const title = next?.title ?? old.title;
+    const isRemoved = next ? next.status === 'cancelled' : source?.kind === 'assignment' && !source.dueAt;
+    if (isRemoved) return [{ title, deadline: null }];
+    const hasMoved = next && isConfirmed(next) && (next.date !== old.date || next.time !== old.time);
+    return hasMoved ? [{ title, deadline: next }] : [];
+  });
+}

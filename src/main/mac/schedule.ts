@@ -1,0 +1,15 @@
+import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
+import type { DreloStore } from '../drelo/index.ts';
+
+/** What the calendar's entries and the reminders are planned from. */
+export interface Schedule {
+  events: DreloEvent[];
+  courses: DreloCourse[];
+  sourceOf(id: string): DreloSource | undefined;
+}
+
+export const scheduleOf = (store: DreloStore): Schedule => ({
+  events: store.events(),
+  courses: store.courses(),
+  sourceOf: (id) => store.source(id),
+});
