@@ -68,7 +68,7 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
     ],
     [
       `mivexLocal.office({ action: 'import', filename: '보고서.hwp', bytes: Uint8Array.of(1), courseId: null, folderId: null, locale: 'en' })`,
-      refused('Importing Word and Hangul files isn’t available yet.'),
+      refused('rhwp could not convert this file to PDF. Check the original and try again.'),
     ],
   ],
   'drelo:request': [[`mivexLocal.drelo({ action: 'status' })`, holding({ connected: true, error: null })]],

@@ -44,7 +44,7 @@ test('each file that cannot be imported says why and leaves nothing; the others 
     ['Empty.pdf', new Uint8Array(), 'This file is empty.'],
     ['Blank.pdf', await pdfs.zeroPagesPdf(), 'This PDF has no pages.'],
     ['Slides.pptx', pdf, 'Mivex could not convert this file to PDF.'],
-    ['Report.hwp', pdf, 'Importing Word and Hangul files isn’t available yet.'],
+    ['Report.hwp', pdf, 'rhwp could not convert this file to PDF.'],
     ['Photo.png', pdf, 'choose a PDF'],
   ];
   for (const [name, bytes, reason] of refused) {

@@ -1,18 +1,15 @@
-import { text } from '#messages/text';
 import type { Host } from '../host.ts';
+import { importOfficeDocument } from '../local/office/index.ts';
 import type { Handlers } from './handlers.ts';
 
-const noImport = text(
-  'Importing Word and Hangul files isn’t available yet.',
-  'Word와 한글 파일 가져오기는 아직 사용할 수 없어요.',
-);
-
-export const officeHandlers = ({ database, files, desktop }: Host) =>
+export const officeHandlers = ({ database, files, parser, office, requests, desktop }: Host) =>
   ({
     async 'office:request'(request) {
       switch (request.action) {
         case 'import':
-          throw new Error(noImport({}, { locale: request.locale }));
+          return requests.run(request.locale, ({ signal }) =>
+            importOfficeDocument({ database, files, parser, office }, request, signal),
+          );
         case 'originals': {
           const originals = database.statement('SELECT document_id FROM office_originals').all();
           return originals.map((original) => String(original.document_id));

@@ -8,7 +8,7 @@ import { findConverter } from './find-converter.ts';
 import { convertWithProgram } from './programs.ts';
 import { LIMIT_MS } from './sandbox.ts';
 
-export interface ConvertedPdf {
+interface ConvertedPdf {
   bytes: Uint8Array;
   pageCount: number;
 }

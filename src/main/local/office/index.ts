@@ -1,1 +1,2 @@
-export { type ConvertedPdf, OfficeConverter } from './converter.ts';
+export { OfficeConverter } from './converter.ts';
+export { importOfficeDocument } from './import.ts';

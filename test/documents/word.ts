@@ -1,0 +1,23 @@
+import { type Links, linksXml, OFFICE, PACKAGE, zipOf } from './package.ts';
+
+export const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
+
+export const pageWith = (text: string) =>
+  `<w:p><w:pPr><w:pageBreakBefore/></w:pPr><w:r><w:t>${text}</w:t></w:r></w:p>`;
+
+export const fraction = (above: string, below: string) =>
+  `<w:p><m:oMath><m:f><m:num><m:r><m:t>${above}</m:t></m:r></m:num>
+    <m:den><m:r><m:t>${below}</m:t></m:r></m:den></m:f></m:oMath></w:p>`;
+
+export const wordFile = (body: string, links: Links = {}) =>
+  zipOf({
+    '[Content_Types].xml': `<Types xmlns="${PACKAGE}/content-types">
+      <Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>
+      <Override PartName="/word/document.xml"
+        ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`,
+    '_rels/.rels': linksXml({ main: ['officeDocument', 'word/document.xml'] }),
+    'word/_rels/document.xml.rels': linksXml(links),
+    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"
+      xmlns:m="${OFFICE}/math" xmlns:r="${OFFICE}/relationships" xmlns:v="urn:schemas-microsoft-com:vml">
+      <w:body>${body}</w:body></w:document>`,
+  });
