@@ -4,8 +4,8 @@ import type { ChatGPTAuth } from './auth.ts';
 interface ModelApiRequest {
   token: string;
   signal: AbortSignal;
-  /** JSON text, which makes the request a POST. */
-  body?: string;
+  /** JSON, which makes the request a POST. */
+  body?: Blob;
 }
 
 /** A redirect counts as a refusal: following it would carry the token and the lecture elsewhere. */
