@@ -1,3 +1,5 @@
+import type { StudyStreamEvent } from '#contracts/notes';
+
 /** A failure in the host's own words, unlike a stream that broke off. */
 export class NotesStreamError extends Error {}
 
@@ -17,9 +19,6 @@ async function* linesOf(body: ReadableStream<Uint8Array>) {
     reader.releaseLock();
   }
 }
-
-type StudyStreamEvent =
-  { type: 'delta'; text: string } | { type: 'done'; content: string } | { type: 'error'; error: string };
 
 /** Hands on a study route's text as it is written, and returns the final content. */
 export async function readNdjsonStream(

@@ -1,0 +1,33 @@
+import remarkGfm from 'remark-gfm';
+import remarkParse from 'remark-parse';
+import { unified } from 'unified';
+
+interface Place {
+  line: number;
+  offset?: number;
+}
+
+export interface MarkdownNode {
+  type: string;
+  depth?: number;
+  url?: string;
+  title?: string | null;
+  value?: string;
+  children?: MarkdownNode[];
+  /** Where it stands in the text. */
+  position?: { start: Place; end: Place };
+}
+
+const parser = unified().use(remarkParse).use(remarkGfm);
+
+export const parseMarkdown = (markdown: string): MarkdownNode => parser.parse(markdown);
+
+/** A node and all that is inside it, in document order. */
+export function* nodesOf(root: MarkdownNode): Generator<MarkdownNode> {
+  // A list of our own, since quotes can nest deeper than calls can.
+  const waiting = [root];
+  for (let node = waiting.pop(); node; node = waiting.pop()) {
+    yield node;
+    for (const child of node.children?.toReversed() ?? []) waiting.push(child);
+  }
+}

@@ -1,0 +1,89 @@
+// Ties claims to pages: the model is shown numbered excerpts, and the numbers that it cites become quotations.
+import type { PageText } from '#contracts/notes';
+import type { MarkdownNode } from '#core/markdown-tree';
+import type { PageInventoryEntry } from '#core/prompts/notes-evidence';
+import { isSectionHeading, type ParsedNotes, slideLinksIn } from './tree.ts';
+
+export const STUDY_NOTES_EVIDENCE_VERSION = 'source-evidence-v5';
+
+const EXCERPTS_IN_ALL = 200;
+/** Up to 150 characters, cut between words where there are any. */
+const span = /.{1,150}(?:\s|$)|.{150}/gsu;
+
+export function buildStudyNotesInventory(
+  pageCount: number,
+  pageTexts: PageText[],
+  annotatedPages: number[],
+): PageInventoryEntry[] {
+  const texts = new Map(pageTexts.map(({ page, text }) => [page, text]));
+  const limit = Math.min(12, Math.max(2, Math.floor(EXCERPTS_IN_ALL / pageCount)));
+  return Array.from({ length: pageCount }, (_, index) => ({
+    page: index + 1,
+    annotated: annotatedPages.includes(index + 1),
+    excerpts: sampleEvenly(spansOf(texts.get(index + 1) ?? ''), limit),
+  }));
+}
+
+const spansOf = (text: string) =>
+  text
+    .replaceAll('[Text truncated for this page.]', '')
+    .split(/[\r\n]+/)
+    .flatMap((line) => line.trim().match(span) ?? [])
+    .map((found) => found.trim())
+    .filter((found) => /[\p{L}\p{N}]/u.test(found) && !/^[\s\p{Cc}]*\p{Nd}+[\s\p{Cc}]*$/u.test(found));
+
+function sampleEvenly(spans: string[], limit: number): string[] {
+  const count = Math.min(limit, spans.length);
+  const place = (index: number) => Math.round((index * (spans.length - 1)) / Math.max(1, count - 1));
+  return Array.from({ length: count }, (_, index) => spans[place(index)] ?? '');
+}
+
+const invalid = () => new Error('The summary is missing valid source evidence. Try again.');
+
+/** Fails for a link to a page that doesn't exist. Returns the notes with quotations in place of locators. */
+export function validateStudyNotesEvidence(notes: ParsedNotes, inventory: PageInventoryEntry[]): string {
+  const { markdown, tree } = notes;
+  let rewritten = '';
+  let end = 0;
+  let isCited = false;
+  for (const block of tree.children ?? []) {
+    const links = slideLinksIn(block);
+    if (isSectionHeading(block)) isCited = links.length > 0;
+    for (const link of links) {
+      const entry = inventory[Number(/^slide:([1-9]\d*)$/.exec(link.url ?? '')?.[1]) - 1];
+      if (!entry) throw invalid();
+      if (isSectionHeading(block) || !(link.title || isCited)) continue;
+      const target = targetOf(link, markdown);
+      const evidence = evidenceOf(link.title ?? '', entry);
+      rewritten += `${markdown.slice(end, target.start)}](slide:${entry.page}${evidence && ` ${asTitle(evidence)}`})`;
+      end = target.end;
+    }
+  }
+  return rewritten + markdown.slice(end);
+}
+
+/** Where a link's source goes on after its label. */
+function targetOf({ position, children }: MarkdownNode, markdown: string) {
+  const labelEnd = children?.at(-1)?.position?.end.offset ?? position?.start.offset;
+  const start = markdown.indexOf('](', labelEnd);
+  const end = position?.end.offset;
+  if (labelEnd === undefined || end === undefined || start < 0 || start >= end) throw invalid();
+  return { start, end };
+}
+
+function evidenceOf(title: string, { excerpts }: PageInventoryEntry): string {
+  const numbers = /^text:(\d+(?:, *\d+)*)$/.exec(title)?.[1]?.split(',') ?? [];
+  const quoted = numbers.flatMap((number) => excerpts[Number(number) - 1] ?? []);
+  const visual = /^visual: *(.{8,180})$/u.exec(title)?.[1]?.trim() ?? '';
+  return quoted.map((excerpt) => `“${excerpt}”`).join(' · ') || visual;
+}
+
+/** A slide may hold anything: none of it may open a formula, a tag or a table cell where it is quoted. */
+const asTitle = (evidence: string) =>
+  JSON.stringify(
+    evidence
+      .replaceAll('\t', ' ')
+      .replace(/\p{Cc}/gu, '')
+      .replaceAll('&', '&amp;')
+      .replace(/[|$`[\]*~<]/g, (character) => `&#${character.charCodeAt(0)};`),
+  );

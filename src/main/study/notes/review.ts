@@ -1,0 +1,75 @@
+// The structure that the panel, the scroll lock and the updates rely on: closed fences, pages in order.
+import { isDeepStrictEqual } from 'node:util';
+import { type MarkdownNode, nodesOf } from '#core/markdown-tree';
+import { isSectionHeading, type ParsedNotes, parseNotes, slideLinksIn } from './tree.ts';
+
+/** `original` names one exact stretch of the draft. */
+interface ReviewEdit {
+  original: string;
+  replacement: string;
+}
+
+const unsafe = () => new Error('The summary review could not be applied safely. Try again.');
+
+/**
+ * Applies edits that keep the draft's structure; only the pages of its headings may be put right.
+ * Without edits it is a check: it fails for an open fence, and for pages that repeat or are out of order.
+ */
+export function applyStudyNotesReview(draft: ParsedNotes, edits: ReviewEdit[] = [], pageCount?: number) {
+  const result = edits.length ? parseNotes(applyEdits(draft.markdown, edits)) : draft;
+  const repairsPages = needsCitationRepair(draft, pageCount);
+  const [before, after] = [draft, result].map((notes) => structureOf(notes, repairsPages));
+  if (!isDeepStrictEqual(before, after)) throw unsafe();
+
+  const wanted =
+    pageCount === undefined
+      ? [...new Set(citedHeadingPages(draft))].sort((one, other) => one - other)
+      : Array.from({ length: pageCount }, (_, index) => index + 1);
+  if (repairsPages && !isDeepStrictEqual(citedHeadingPages(result), wanted)) throw unsafe();
+  return result;
+}
+
+function applyEdits(draft: string, edits: ReviewEdit[]): string {
+  const placed = edits
+    .map((edit) => ({ ...edit, start: draft.indexOf(edit.original) }))
+    .sort((one, other) => one.start - other.start);
+  let result = '';
+  let end = 0;
+  for (const { original, replacement, start } of placed) {
+    if (!original || start < end || draft.includes(original, start + 1)) throw unsafe();
+    result += draft.slice(end, start) + replacement;
+    end = start + original.length;
+  }
+  return result + draft.slice(end);
+}
+
+const pagesOf = (nodes: MarkdownNode[] = []) =>
+  nodes.flatMap(({ type, url = '' }) =>
+    type === 'link' && /^slide:\d+$/.test(url) ? Number(url.slice(6)) : [],
+  );
+
+const citedHeadingPages = ({ tree }: ParsedNotes) =>
+  (tree.children ?? []).filter(isSectionHeading).flatMap((heading) => pagesOf(heading.children));
+
+function needsCitationRepair(draft: ParsedNotes, pageCount: number | undefined): boolean {
+  const pages = citedHeadingPages(draft);
+  return pages.length !== (pageCount ?? pages.length) || pages.some((page, index) => page !== index + 1);
+}
+
+function structureOf({ markdown, tree }: ParsedNotes, withoutSectionPages: boolean): unknown[] {
+  const lines = markdown.split('\n');
+  return [...nodesOf(tree)].flatMap((node): unknown[] => {
+    if (node.type === 'code' && isLeftOpen(node, lines)) throw unsafe();
+    if (node.type === 'html') return [node.value];
+    if (node.type !== 'heading') return [];
+    const pages = withoutSectionPages && isSectionHeading(node) ? [] : pagesOf(slideLinksIn(node));
+    return [{ level: node.depth, pages }];
+  });
+}
+
+function isLeftOpen({ position }: MarkdownNode, lines: string[]): boolean {
+  const [first = '', ...rest] = lines.slice((position?.start.line ?? 1) - 1, position?.end.line);
+  const fence = /^ {0,3}(`{3,}|~{3,})/.exec(first)?.[1];
+  const closing = /^\s*(`+|~+)\s*$/.exec(rest.at(-1) ?? '')?.[1];
+  return fence !== undefined && !closing?.startsWith(fence);
+}

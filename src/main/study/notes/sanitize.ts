@@ -1,0 +1,53 @@
+// Mends the defects that a model's notes have again and again, before they are stored. Code stays as it is.
+import { fencedLines, mapOutsideFences, mapOutsideInlineCode } from '#shared/markdown-code';
+import { stripSourceBoundaryMarkers } from '#shared/source-boundary';
+
+const partCounter = /\(\s*\d+\s*(?:\/|of)\s*\d+\s*\)\s*(?=\[slide|$)/gi;
+const continuedMark = /\((?:continued|cont\.?)\)\s*(?=\[slide|$)/gi;
+// After a second backslash it is a line break of TeX, as in \\[4pt].
+const inlineMath = /(?<!\\)\\\(([^\n]+?)\\\)/g;
+const displayMath = /(?<!\\)\\\[((?:(?!\n[ \t]*[\n#]).)+?)\\\]/gs;
+
+export function sanitizeNotesMarkdown(markdown: string): string {
+  const repaired = mapOutsideFences(markdown.replace(/\r\n?/g, '\n'), (prose) =>
+    mapOutsideInlineCode(cleanHeadingCounters(prose), repairProse),
+  );
+  return balanceDetailsTags(stripSourceBoundaryMarkers(repaired));
+}
+
+function cleanHeadingCounters(prose: string): string {
+  return prose.replace(/^### (.*)$/gm, (line, title: string) => {
+    const cleaned = title
+      .replace(partCounter, '')
+      .replace(continuedMark, '')
+      .replace(/\s{2,}/g, ' ')
+      .trim();
+    return cleaned ? `### ${cleaned}` : line;
+  });
+}
+
+const repairProse = (prose: string) =>
+  prose
+    .replace(inlineMath, (_, tex: string) => `$${tex.trim()}$`)
+    .replace(displayMath, (_, tex: string) => `$$${tex.trim()}$$`)
+    .replace(/\(slide:\s+(\d+)\)/g, '(slide:$1)')
+    .replace(/\[slide (\d+)\](?!\()/gi, '[slide $1](slide:$1)');
+
+/** An explanation that is left open ends before the next one, or the next heading. */
+function balanceDetailsTags(markdown: string): string {
+  const lines = markdown.split('\n');
+  const fenced = fencedLines(lines);
+  const balanced: string[] = [];
+  let isOpen = false;
+  for (const [index, line] of lines.entries()) {
+    const prose = fenced[index] ? '' : line.replace(/`[^`]*`/g, '``');
+    const opens = prose.includes('<details>');
+    if (prose.includes('</details>')) isOpen = false;
+    else if (opens || /^#{1,6} /.test(prose)) {
+      if (isOpen) balanced.push('</details>', '');
+      isOpen = opens;
+    }
+    balanced.push(line);
+  }
+  return [...balanced, ...(isOpen ? ['', '</details>'] : [])].join('\n');
+}

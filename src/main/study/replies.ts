@@ -1,0 +1,49 @@
+// How the study routes answer.
+import type { StudyStreamEvent } from '#contracts/notes';
+import { toUserMessage } from '#contracts/provider-messages';
+import { requestContext } from '../local/request-context.ts';
+
+export const jsonError = (error: string, status: number) =>
+  Response.json({ error }, { status, headers: { 'cache-control': 'no-store' } });
+
+/** What the student reads. A reason that the fallback hides from them goes to the log. */
+export function reportFailure(error: unknown, fallback: string): string {
+  const message = toUserMessage(error, fallback);
+  const isCancelled = requestContext.getStore()?.signal.aborted;
+  if (message === fallback && !isCancelled) console.error('Study generation failed:', error);
+  return message;
+}
+
+export interface Writing {
+  /** Aborts when nobody reads the text any more. */
+  signal?: AbortSignal;
+  onDelta?(text: string): void;
+}
+
+/** Answers at once, and sends a text as it is written: its pieces, then the result or the failure. */
+export function streamReply<Result extends object>(
+  request: Request,
+  fallback: string,
+  write: (writing: Writing) => Promise<Result>,
+): Response {
+  const cancelled = new AbortController();
+  const signal = AbortSignal.any([request.signal, cancelled.signal]);
+
+  async function run(lines: ReadableStreamDefaultController<Uint8Array>) {
+    const send = (event: StudyStreamEvent<Result>) => {
+      if (!signal.aborted) lines.enqueue(Buffer.from(`${JSON.stringify(event)}\n`));
+    };
+    try {
+      const result = await write({ signal, onDelta: (text) => send({ type: 'delta', text }) });
+      send({ type: 'done', ...result });
+    } catch (error) {
+      if (!signal.aborted) send({ type: 'error', error: reportFailure(error, fallback) });
+    }
+    if (!cancelled.signal.aborted) lines.close();
+  }
+
+  const body = new ReadableStream({ start: (lines) => void run(lines), cancel: () => cancelled.abort() });
+  return new Response(body, {
+    headers: { 'content-type': 'application/x-ndjson; charset=utf-8', 'cache-control': 'no-store' },
+  });
+}
