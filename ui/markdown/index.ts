@@ -1,3 +1,4 @@
+export { selectedText } from './copy.ts';
 export { ExamMarkdown } from './ExamMarkdown.tsx';
 export { untilShown } from './Gradually.tsx';
 export { StudyMarkdown } from './StudyMarkdown.tsx';

@@ -14,12 +14,6 @@ export interface ToolProps {
   jumpToPage(page: number, options?: PdfJumpOptions): void;
 }
 
-/** How often marks were saved since the document was opened, and that count at each page's last save. */
-export interface AnnotationRevisions {
-  annotationRevision: number;
-  annotationPageRevisions: Readonly<Record<number, number>>;
-}
-
 /** The summary's side of scrolling together with the PDF. */
 export interface NotesLink {
   /** The summary puts its own jump here. */
@@ -41,7 +35,9 @@ export interface CaptureLink {
   onScreenshotConsumed(): void;
 }
 
-export interface SummaryPanelProps extends ToolProps, AnnotationRevisions, NotesLink {
+export interface SummaryPanelProps extends ToolProps, NotesLink {
+  /** How often marks were saved since the document was opened. */
+  annotationRevision: number;
   compactSettings: boolean;
   onAskTutor(prompt: string): void;
 }

@@ -1,0 +1,106 @@
+import { type RefObject, useEffect, useState } from 'react';
+import * as m from '#messages';
+import { text } from '#messages/text';
+import { Button } from '../../kit/Button.tsx';
+import { FloatingBar } from '../../kit/FloatingBar.tsx';
+import { selectedText } from '../../markdown/index.ts';
+import styles from './notes.module.css';
+
+const SHORTEST_SELECTION = 8;
+/** The bar's middle stays this far from the sides. */
+const BAR_MARGIN = 140;
+
+const barName = text('Ask the tutor', '튜터에게 질문');
+const actions = [
+  {
+    label: m.study_notes_explain_more,
+    prompt: text(
+      'Explain this part of my notes in more detail:\n\n“{passage}”',
+      '노트의 이 부분을 더 자세히 설명해 주세요.\n\n“{passage}”',
+    ),
+  },
+  {
+    label: m.study_notes_key_idea,
+    prompt: text(
+      'What’s the key idea of this part of my notes?\n\n“{passage}”',
+      '노트의 이 부분에서 핵심이 뭔가요?\n\n“{passage}”',
+    ),
+  },
+];
+
+interface Selected {
+  passage: string;
+  x: number;
+  y: number;
+}
+
+function readSelection(
+  container: HTMLElement,
+  notes: HTMLElement | null,
+  pointer: MouseEvent,
+): Selected | undefined {
+  const selection = getSelection();
+  if (!selection || selection.toString().trim().length < SHORTEST_SELECTION) return undefined;
+  if (!notes?.contains(selection.getRangeAt(0).commonAncestorContainer)) return undefined;
+  const { left, top, width } = container.getBoundingClientRect();
+  return {
+    passage: selectedText(selection),
+    x: Math.max(BAR_MARGIN, Math.min(pointer.clientX - left, width - BAR_MARGIN)),
+    y: pointer.clientY - top + container.scrollTop,
+  };
+}
+
+interface SelectionActionsProps {
+  container: RefObject<HTMLElement | null>;
+  notes: RefObject<HTMLElement | null>;
+  onAskTutor(prompt: string): void;
+}
+
+/** Offers a selected passage to the tutor, where the mouse button was let go. */
+export function SelectionActions({ container, notes, onAskTutor }: SelectionActionsProps) {
+  const [selected, setSelected] = useState<Selected>();
+  useEffect(() => {
+    const listening = new AbortController();
+    const options = { signal: listening.signal, capture: true };
+    const hide = () => setSelected(undefined);
+    function show(event: MouseEvent) {
+      const isOnBar =
+        event.target instanceof Element && event.target.closest('[data-mivex-selection-actions]');
+      if (!isOnBar && container.current?.checkVisibility())
+        setSelected(readSelection(container.current, notes.current, event));
+    }
+    addEventListener('mouseup', show, options);
+    addEventListener('scroll', ({ target }) => target === container.current && hide(), options);
+    // A click into a selection ends it only after the button is up.
+    document.addEventListener('selectionchange', () => getSelection()?.isCollapsed && hide(), options);
+    return () => listening.abort();
+  }, [container, notes]);
+  if (!selected) return null;
+
+  function ask(prompt: string) {
+    setSelected(undefined);
+    getSelection()?.removeAllRanges();
+    onAskTutor(prompt);
+  }
+
+  return (
+    <div className={styles.selection} style={{ '--x': `${selected.x}px`, '--y': `${selected.y}px` }}>
+      <FloatingBar
+        aria-label={barName()}
+        data-mivex-selection-actions
+        onMouseDown={(event) => event.preventDefault()}
+      >
+        {actions.map(({ label, prompt }) => (
+          <Button
+            key={label()}
+            variant="ghost"
+            size="sm"
+            onClick={() => ask(prompt({ passage: selected.passage }))}
+          >
+            {label()}
+          </Button>
+        ))}
+      </FloatingBar>
+    </div>
+  );
+}

@@ -1,0 +1,73 @@
+// Gathers what the host needs of the open document, and asks it for notes or for an update.
+import * as m from '#messages';
+import { streamStudyNotes, updateNotesForPages } from '../../data/notes.ts';
+import { flushPendingSaves } from '../../data/pending-saves.ts';
+import { uploadChosenPages } from '../../pdf/images/index.ts';
+import {
+  annotatedPageNumbers,
+  collectTypedNotes,
+  type OpenDocumentSource,
+  readPageTexts,
+} from '../../pdf/pane/index.ts';
+import type { NotesSettings } from './settings.ts';
+
+/** The document as it was at `sourceTime`, with all its marks stored. */
+interface Lecture extends OpenDocumentSource {
+  userId: string;
+  sourceTime: string;
+}
+
+interface Progress {
+  onLabel(label: string): void;
+  /** The notes so far. */
+  onText(text: string): void;
+}
+
+export async function settleLecture(source: OpenDocumentSource, userId: string): Promise<Lecture> {
+  if (document.activeElement instanceof HTMLTextAreaElement) {
+    document.activeElement.blur(); // a text box takes its text over when it is left
+    await new Promise(requestAnimationFrame);
+  }
+  await flushPendingSaves();
+  return { ...source, userId, sourceTime: new Date().toISOString() };
+}
+
+export async function writeNotes(lecture: Lecture, settings: NotesSettings, { onLabel, onText }: Progress) {
+  const { documentId, sourceTime, doc, annotations } = lecture;
+  const annotationPages = annotatedPageNumbers(annotations, doc.pageCount);
+  onLabel(m.study_preparing_pdf());
+  const [imagePaths, pageTexts] = await Promise.all([
+    uploadChosenPages(lecture, annotationPages, (done, total) =>
+      onLabel(m.study_preparing_annotations({ done, total })),
+    ),
+    readPageTexts(doc),
+  ]);
+  const typedNotes = collectTypedNotes(annotations);
+  const sources = { imagePaths, annotationPages, pageTexts, typedNotes, typedNoteCount: typedNotes.length };
+
+  let written = '';
+  onLabel(m.study_notes_writing());
+  onText(written);
+  return streamStudyNotes({ documentId, sourceTime, ...sources, ...settings }, (piece) => {
+    written += piece;
+    onText(written);
+  });
+}
+
+export async function updateNotes(
+  lecture: Lecture,
+  pages: number[],
+  { language }: NotesSettings,
+  { onLabel }: Progress,
+) {
+  const { documentId, sourceTime, doc, annotations } = lecture;
+  const updating = m.study_notes_updating({ count: pages.length });
+  onLabel(updating);
+  const [imagePaths, pageTexts] = await Promise.all([
+    uploadChosenPages(lecture, pages, (done, total) => onLabel(m.study_preparing_progress({ done, total }))),
+    readPageTexts(doc, pages),
+  ]);
+  const typedNotes = collectTypedNotes(annotations).filter(({ slide }) => pages.includes(slide));
+  onLabel(updating);
+  return updateNotesForPages({ documentId, sourceTime, pages, imagePaths, pageTexts, typedNotes, language });
+}

@@ -1,0 +1,137 @@
+// The notes' side of scrolling together with the slides.
+import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useState } from 'react';
+import { clampScrollTop, createSmoothScroller, SCROLL_KEYS } from '../../pdf/viewer/index.ts';
+import type { NotesLink, ToolProps } from '../tools/inputs.ts';
+import { collectSlideAnchors, pageAtReadingLine, preferHeadings, type SlideAnchor } from './anchors.ts';
+
+/** Pixels below the top of what is seen. */
+const READING_LINE = 48;
+
+type Workspace = NotesLink & Pick<ToolProps, 'jumpToPage'>;
+
+class ScrollLock {
+  workspace: Workspace;
+  readonly #container: RefObject<HTMLElement | null>;
+  /** Measured when they are needed, and kept until the notes change their size. */
+  #anchors: SlideAnchor[] | undefined;
+  #currentPage: number | undefined;
+  /** The page being read when a link was followed. It must not pull the slides back. */
+  #suppressedPage: number | undefined;
+  #frame: number | undefined;
+  /** The notes are following the slides, or stand where that has left them: this must not drive the slides. */
+  #followedTo: number | undefined;
+  readonly #scroller = createSmoothScroller({
+    readTop: () => this.#container.current?.scrollTop ?? 0,
+    writeTop: (top) => {
+      this.#container.current?.scrollTo({ top });
+      this.#followedTo = this.#container.current?.scrollTop;
+    },
+  });
+
+  constructor(container: RefObject<HTMLElement | null>, workspace: Workspace) {
+    this.#container = container;
+    this.workspace = workspace;
+  }
+
+  readonly followLink = (page: number) => {
+    this.#currentPage = page;
+    if (!this.workspace.scrollLocked) return this.workspace.jumpToPage(page);
+    this.#suppressedPage = this.#pageBeingRead();
+    this.#scroller.cancel();
+    this.#driveSlides(page, true);
+  };
+
+  readonly jumpNotesToPage = (wanted: number): boolean => {
+    const container = this.#container.current;
+    if (!container?.checkVisibility()) return false;
+    const page = Math.round(wanted);
+    this.#anchors = collectSlideAnchors(container);
+    const [anchor] = preferHeadings(this.#anchors.filter((candidate) => candidate.page === page));
+    if (!anchor) return false;
+    this.#currentPage = page;
+    this.#suppressedPage = undefined;
+    if (this.#pageBeingRead(page) === page) this.#scroller.cancel();
+    else this.#scroller.moveTo(clampScrollTop(container, anchor.top));
+    return true;
+  };
+
+  readonly forgetAnchors = (): void => {
+    this.#anchors = undefined;
+  };
+
+  /** Has the slides follow the student's scrolling, until the returned function is called. */
+  engage(container: HTMLElement): () => void {
+    const engaged = new AbortController();
+    const options = { signal: engaged.signal, passive: true };
+    const takeOver = this.#scroller.cancel;
+    container.addEventListener('scroll', this.#onScroll, options);
+    container.addEventListener('wheel', this.#onWheel, options);
+    container.addEventListener('pointerdown', takeOver, options);
+    container.addEventListener('keydown', ({ key }) => SCROLL_KEYS.has(key) && takeOver(), options);
+    const sizes = new ResizeObserver(this.forgetAnchors);
+    for (const element of [container, ...container.children]) sizes.observe(element);
+    return () => {
+      engaged.abort();
+      sizes.disconnect();
+      takeOver();
+      if (this.#frame !== undefined) cancelAnimationFrame(this.#frame);
+      this.#frame = this.#suppressedPage = this.#anchors = undefined;
+    };
+  }
+
+  readonly #onWheel = (): void => {
+    this.#scroller.cancel();
+    this.#followedTo = undefined;
+    this.#onScroll();
+  };
+
+  readonly #onScroll = (): void => {
+    if (this.#scroller.active() || this.#container.current?.scrollTop === this.#followedTo) return;
+    this.#followedTo = undefined;
+    this.#frame ??= requestAnimationFrame(() => {
+      this.#frame = undefined;
+      if (this.#pageBeingRead() === this.#suppressedPage) return;
+      this.#suppressedPage = undefined;
+      const page = this.#pageBeingRead(this.#currentPage);
+      if (page === undefined || page === this.#currentPage) return;
+      this.#currentPage = page;
+      this.#driveSlides(page, false);
+    });
+  };
+
+  #pageBeingRead(preferred?: number): number | undefined {
+    const container = this.#container.current;
+    if (!container) return undefined;
+    this.#anchors ??= collectSlideAnchors(container);
+    return pageAtReadingLine(preferHeadings(this.#anchors), container.scrollTop + READING_LINE, preferred);
+  }
+
+  #driveSlides(page: number, highlight: boolean): void {
+    const { onNotesDrivenPageChange, jumpToPage } = this.workspace;
+    onNotesDrivenPageChange(page);
+    jumpToPage(page, { follow: true, highlight, onFollowEnd: () => onNotesDrivenPageChange(0) });
+  }
+}
+
+/** `shownNotes` are the stored notes once they stand on screen to their end. Returns what a slide link calls. */
+export function useScrollLock(
+  container: RefObject<HTMLElement | null>,
+  workspace: Workspace,
+  shownNotes: string,
+) {
+  const { scrollLocked, notesJumpRef, onScrollLockResync } = workspace;
+  const [lock] = useState(() => new ScrollLock(container, workspace));
+  useLayoutEffect(() => {
+    lock.workspace = workspace;
+  });
+  useImperativeHandle(notesJumpRef, () => lock.jumpNotesToPage, [lock]);
+  useEffect(
+    () => (scrollLocked && container.current ? lock.engage(container.current) : undefined),
+    [lock, scrollLocked, container],
+  );
+  useEffect(() => {
+    lock.forgetAnchors();
+    if (scrollLocked && shownNotes) onScrollLockResync();
+  }, [lock, scrollLocked, shownNotes, onScrollLockResync]);
+  return lock.followLink;
+}
