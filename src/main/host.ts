@@ -1,3 +1,4 @@
+import type { Assistant, TextIndex, Tutor } from './assistant/index.ts';
 import type { ChatGPTAccess } from './chatgpt/index.ts';
 import type { DreloSync } from './drelo/index.ts';
 import type { LocalDatabase } from './local/database/index.ts';
@@ -30,6 +31,11 @@ export interface Host {
   requests: Requests;
   model: Model;
   sync: DreloSync;
+  textIndex: TextIndex;
+  /** To be called after anything that may have added or replaced a file of the library. */
+  scheduleAssistantIndex(): void;
+  assistant: Assistant;
+  tutor: Tutor;
   appleCalendar: AppleCalendar;
   notifications: MacNotifications;
   updates: DesktopUpdates;

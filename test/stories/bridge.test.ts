@@ -78,16 +78,13 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
       `mivexLocal.assistant({ action: 'list', ${scope('document')} })`,
       refused('Use File Tutor for this document.'),
     ],
-    [
-      `mivexLocal.assistant({ ${question}, ${scope('course')}, locale: 'ko' })`,
-      refused('AI 어시스턴트는 아직 사용할 수 없어요.'),
-    ],
+    [`mivexLocal.assistant({ action: 'cancel', ${scope('course')} })`, []],
   ],
   'tutor:request': [
-    [`mivexLocal.tutor({ action: 'history', ${scope('document')} })`, []],
+    [`mivexLocal.tutor({ action: 'cancel', ${scope('document')} })`, []],
     [
       `mivexLocal.tutor({ ${question}, ${scope('document')}, locale: 'en' })`,
-      refused('File Tutor isn’t available yet.'),
+      refused('The open file is unavailable.'),
     ],
   ],
 };

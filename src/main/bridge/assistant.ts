@@ -1,18 +1,84 @@
-import { text } from '#messages/text';
+import {
+  type AssistantActivityEntry,
+  type AssistantScope,
+  assistantChatKey,
+  assistantReplyFailure,
+} from '#contracts/assistant';
+import { StructuredOutputError } from '#contracts/provider-messages';
+import type { Locale } from '#messages/text';
+import type { Host } from '../host.ts';
+import type { RequestContext } from '../local/request-context.ts';
 import type { Handlers } from './handlers.ts';
 
-const noAssistant = text('The AI Assistant isn’t available yet.', 'AI 어시스턴트는 아직 사용할 수 없어요.');
-const noTutor = text('File Tutor isn’t available yet.', '파일 튜터는 아직 사용할 수 없어요.');
+const TEXT_EVERY_MS = 80;
 
-/** Nothing answers questions yet, so there are no conversations either. */
-export const assistantHandlers = {
-  'assistant:request'(request) {
-    if (request.scope?.kind === 'document') throw new Error('Use File Tutor for this document.');
-    if (request.action === 'ask') throw new Error(noAssistant({}, { locale: request.locale }));
-    return [];
-  },
-  'tutor:request'(request) {
-    if (request.action === 'ask') throw new Error(noTutor({}, { locale: request.locale }));
-    return [];
-  },
-} satisfies Partial<Handlers>;
+interface Question {
+  requestId?: string;
+  scope: AssistantScope;
+  conversationId?: string;
+}
+
+/** Tells the page how an answer is coming on. A text that is held back goes out with the next activity. */
+function progressNotices(window: Host['window'], { requestId, scope, conversationId }: Question) {
+  if (!requestId) return {};
+  const notice = { requestId, key: assistantChatKey(scope, conversationId), text: '' };
+  let textSentAt = -Infinity;
+  return {
+    onText(text: string) {
+      notice.text = text;
+      if (text && performance.now() - textSentAt < TEXT_EVERY_MS) return;
+      textSentAt = performance.now();
+      window.send('assistant:progress', { ...notice });
+    },
+    onActivity: (activity: AssistantActivityEntry[]) =>
+      window.send('assistant:progress', { ...notice, activity }),
+  };
+}
+
+export function assistantHandlers({ assistant, tutor, requests, window }: Host) {
+  /** An answer that was unusable, or was cut off by its time limit or a change of account, may simply be asked for again. */
+  const answer = <Turns>(locale: Locale, ask: (context: RequestContext) => Promise<Turns>) =>
+    requests.run(locale, (context) =>
+      ask(context).catch((error) => {
+        const isUnfinished = error instanceof StructuredOutputError || context.signal.aborted;
+        throw isUnfinished ? new Error(assistantReplyFailure()) : error;
+      }),
+    );
+
+  return {
+    'assistant:request'(request) {
+      if (request.scope?.kind === 'document') throw new Error('Use File Tutor for this document.');
+      switch (request.action) {
+        case 'history':
+          return assistant.history(request);
+        case 'list':
+          return assistant.conversations(request.scope, request.query);
+        case 'update':
+          assistant.updateConversation(request, request);
+          return [];
+        case 'cancel':
+          assistant.cancel(request);
+          return [];
+        case 'ask':
+          return answer(request.locale, (context) =>
+            assistant.ask({ ...request, ...progressNotices(window, request) }, context),
+          );
+      }
+    },
+    'tutor:request'(request) {
+      switch (request.action) {
+        case 'history':
+          return tutor.history(request);
+        case 'list':
+          return tutor.conversations(request.scope.id);
+        case 'cancel':
+          tutor.cancel(request);
+          return [];
+        case 'ask': {
+          const { onActivity } = progressNotices(window, request);
+          return answer(request.locale, (context) => tutor.ask({ ...request, onActivity }, context));
+        }
+      }
+    },
+  } satisfies Partial<Handlers>;
+}

@@ -9,12 +9,8 @@ const noConversion = text(
   'Converting course files isn’t available yet.',
   '수업 파일 변환은 아직 사용할 수 없어요.',
 );
-const noAnswers = text(
-  'Questions about a course aren’t available yet.',
-  '수업에 대한 질문은 아직 사용할 수 없어요.',
-);
 
-export function dreloHandlers({ sync, notifications, window, desktop, files }: Host) {
+export function dreloHandlers({ sync, notifications, window, desktop, files, assistant, requests }: Host) {
   const site = new CourseSiteView(window);
 
   async function reveal(sourceId: string, hash?: string): Promise<void> {
@@ -61,10 +57,7 @@ export function dreloHandlers({ sync, notifications, window, desktop, files }: H
       case 'set-category':
         throw new Error('Categories of course files aren’t available yet.');
       case 'ask':
-        if (!sync.store.courses().some(({ id }) => id === request.courseId)) {
-          throw new Error('Choose a synced course.');
-        }
-        throw new Error(noAnswers({}, { locale: request.locale }));
+        return requests.run(request.locale, ({ signal }) => assistant.askCourse(request, signal));
       default:
         return request satisfies never;
     }

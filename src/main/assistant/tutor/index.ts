@@ -1,0 +1,1 @@
+export { Tutor } from './tutor.ts';
