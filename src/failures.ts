@@ -12,6 +12,30 @@ const failures = {
     'The disk is full. Free some space and try again.',
     '디스크가 가득 찼어요. 공간을 확보한 뒤 다시 시도해 주세요.',
   ),
+  notAllowed: text(
+    'Mivex may not read or change its files. Check the permissions of its folder, and that no file in it is locked.',
+    'Mivex의 파일을 읽거나 바꿀 권한이 없어요. 폴더 권한과 잠긴 파일이 있는지 확인해 주세요.',
+  ),
+  diskFailed: text(
+    'The disk could not be read or written. Check that it is connected and has free space, then try again.',
+    '디스크를 읽거나 쓰지 못했어요. 디스크 연결과 남은 공간을 확인한 뒤 다시 시도해 주세요.',
+  ),
+  fileMissing: text(
+    'A file that Mivex needs is no longer in its folder.',
+    'Mivex에 필요한 파일이 원래 폴더에 없어요.',
+  ),
+  libraryBusy: text(
+    'Another program is using your library. Close it and try again.',
+    '다른 프로그램이 라이브러리를 사용하고 있어요. 그 프로그램을 닫은 뒤 다시 시도해 주세요.',
+  ),
+  libraryDamaged: text(
+    'Your library’s database, mivex.sqlite, is damaged. Your PDFs and the marks in them are not affected. Put a backup of that file in its place.',
+    '라이브러리 데이터베이스(mivex.sqlite)가 손상되었어요. PDF와 그 안의 필기는 그대로예요. 이 파일을 백업본으로 바꿔 주세요.',
+  ),
+  libraryLost: text(
+    'Your library’s database, mivex.sqlite, is missing or empty, though your PDFs are still there. Nothing was changed. Put a backup of that file in its place, or move the whole folder elsewhere to start anew.',
+    'PDF는 남아 있지만 라이브러리 데이터베이스(mivex.sqlite)가 없거나 비어 있어요. 아무것도 바꾸지 않았어요. 이 파일의 백업본을 넣거나, 새로 시작하려면 폴더 전체를 다른 곳으로 옮겨 주세요.',
+  ),
   programEnded: text('Mivex has ended. Start it again.', 'Mivex가 종료되었어요. 다시 실행해 주세요.'),
 
   documentGone: text('It is no longer in your library.', '라이브러리에 없는 문서예요.'),
@@ -24,6 +48,11 @@ const failures = {
     'This PDF needs a password, so add a copy without one.',
     '암호가 필요한 PDF이니 암호가 없는 사본을 추가해 주세요.',
   ),
+  pdfEngineFailed: text(
+    'This PDF could not be processed. It may be damaged or too complex.',
+    '이 PDF를 처리하지 못했어요. 파일이 손상되었거나 너무 복잡할 수 있어요.',
+  ),
+  pdfNotMarked: text('Your marks could not be written into this PDF.', '필기를 이 PDF에 기록하지 못했어요.'),
   pdfMissing: text(
     'The PDF is no longer in its folder. Put it back as {detail} and try again.',
     'PDF가 원래 폴더에 없어요. 다음 위치에 돌려놓은 뒤 다시 시도해 주세요: {detail}',
@@ -53,6 +82,10 @@ const failures = {
     'Could not save your key securely. Allow access to your Mac Keychain, then try again.',
     '키를 안전하게 저장하지 못했어요. Mac 키체인 접근을 허용한 뒤 다시 시도해 주세요.',
   ),
+  keyMiscopied: text(
+    'This key contains a character that no key has, perhaps an invisible one. Copy it again from Drelo settings.',
+    '키에 사용할 수 없는 문자가 있어요. 보이지 않는 문자일 수도 있으니 Drelo 설정에서 키를 다시 복사해 주세요.',
+  ),
   keyRefused: text(
     'Drelo did not accept this key. Check it or create a new one in Drelo settings.',
     'Drelo에서 키를 확인하지 못했어요. 키를 확인하거나 Drelo 설정에서 새로 발급해 주세요.',
@@ -61,12 +94,15 @@ const failures = {
 
 export type FailureCode = keyof typeof failures;
 
-/** The codes of the system and of the database, as ours. */
-const foreignCodes = new Map<unknown, FailureCode>([
-  ['ENOSPC', 'diskFull'],
-  ['EDQUOT', 'diskFull'],
-  ['SQLITE_FULL', 'diskFull'],
-]);
+/** The codes of the system and of the database, as ours. SQLite's may go on, as in SQLITE_IOERR_WRITE. */
+const foreignCodes: [RegExp, FailureCode][] = [
+  [/^(ENOSPC|EDQUOT|EFBIG|SQLITE_FULL)$/, 'diskFull'],
+  [/^(EPERM|EACCES|EROFS|SQLITE_(PERM|READONLY|CANTOPEN).*)$/, 'notAllowed'],
+  [/^(EIO|SQLITE_IOERR.*)$/, 'diskFailed'],
+  [/^ENOENT$/, 'fileMissing'],
+  [/^SQLITE_BUSY/, 'libraryBusy'],
+  [/^SQLITE_(CORRUPT|NOTADB)/, 'libraryDamaged'],
+];
 
 const wordsFor = (code: FailureCode, detail: string, locale: Locale) =>
   failures[code]({ detail } as never, { locale });
@@ -92,7 +128,8 @@ export function codeOf(error: unknown): FailureCode | undefined {
   if (typeof code === 'string' && Object.hasOwn(failures, code)) return code as FailureCode;
   // This is how `fetch` fails: the socket's own error is the cause.
   const isOffline = error instanceof TypeError && fieldOf(error.cause, 'code') !== undefined;
-  return isOffline || fieldOf(error, 'name') === 'TimeoutError' ? 'noConnection' : foreignCodes.get(code);
+  if (isOffline || fieldOf(error, 'name') === 'TimeoutError') return 'noConnection';
+  return foreignCodes.find(([codes]) => codes.test(String(code)))?.[1];
 }
 
 /** What the student reads about a failure that the table knows. */

@@ -17,8 +17,11 @@ export function draw(page: PDFPage, content: string, kind: 'Font' | 'XObject', n
 }
 
 /** A Korean font that is only named, as in many older lectures: the reader must bring its own. */
-export function koreanFont({ context }: PDFDocument) {
-  const name = 'HYSMyeongJo-Medium';
+export function koreanFont(document: PDFDocument) {
+  return namedFont(document, 'HYSMyeongJo-Medium', 'Korea1', 'UniKS-UTF16-H');
+}
+
+export function namedFont({ context }: PDFDocument, name: string, ordering: string, encoding: string) {
   const descriptor = context.obj({
     Type: 'FontDescriptor',
     FontName: name,
@@ -36,7 +39,7 @@ export function koreanFont({ context }: PDFDocument) {
     BaseFont: name,
     DW: 1000,
     W: [1, 95, 500],
-    CIDSystemInfo: { Registry: PDFString.of('Adobe'), Ordering: PDFString.of('Korea1'), Supplement: 1 },
+    CIDSystemInfo: { Registry: PDFString.of('Adobe'), Ordering: PDFString.of(ordering), Supplement: 1 },
     FontDescriptor: context.register(descriptor),
   });
   return context.register(
@@ -44,7 +47,7 @@ export function koreanFont({ context }: PDFDocument) {
       Type: 'Font',
       Subtype: 'Type0',
       BaseFont: name,
-      Encoding: 'UniKS-UTF16-H',
+      Encoding: encoding,
       DescendantFonts: [context.register(glyphs)],
     }),
   );

@@ -1,5 +1,5 @@
-import { PDFDocument, PDFName } from '@cantoo/pdf-lib';
-import { type Pdf, savePdf } from './drawing.ts';
+import { PDFDict, PDFDocument, PDFHexString, PDFName } from '@cantoo/pdf-lib';
+import { drawKorean, namedFont, type Pdf, savePdf } from './drawing.ts';
 import { lecturePdf, textDocument, textPdf } from './lectures.ts';
 
 const asText = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
@@ -94,4 +94,74 @@ export function hybridPdf() {
   return asBytes(
     `${first}xref\n0 0\n${trailer(`/Prev ${text.length}/XRefStm ${last}`)}startxref\n${first.length}\n%%EOF\n`,
   );
+}
+
+/** Three pages that say "One", "Two" and "Three". The table misses one object of the second by ten bytes. */
+export async function misplacedObjectPdf(misplaced: 'page' | 'content') {
+  const document = await textDocument(['One', 'Two', 'Three'].map((line) => ({ lines: [line] })));
+  const { ref, node } = document.getPage(1);
+  const object = misplaced === 'page' ? ref : node.normalizedEntries().Contents?.asArray().at(-1);
+  const whole = asText(await savePdf(document));
+  const offset = whole.indexOf(`\n${String(object).replace('R', 'obj')}`) + 1;
+  const entry = (place: number) => `${String(place).padStart(10, '0')} 00000 n`;
+  return asBytes(whole.replace(entry(offset), entry(offset + 10)));
+}
+
+/** Its stream of cross-references ends without the checksum of Flate. */
+export async function missingChecksumPdf() {
+  const whole = asText(await lecturePdf({ objectStreams: true }));
+  const start = whole.lastIndexOf(' obj\n');
+  const last = whole
+    .slice(start)
+    .replace(/\/Length (\d+)/, (_, length) => `/Length ${length - 4}`)
+    .replace(/.{4}\nendstream/s, '\nendstream');
+  return asBytes(whole.slice(0, start) + last);
+}
+
+/** As `ownerPasswordPdf`, with its ciphers named in an object of their own. */
+export async function indirectCiphersPdf() {
+  const document = await textDocument(twoPages('Protected text'));
+  document.encrypt({ ownerPassword: 'owner', userPassword: '', algorithm: 'AES-128' });
+  const { context } = document;
+  const settings = context.lookup(context.trailerInfo.Encrypt, PDFDict);
+  settings.set(PDFName.of('CF'), context.register(settings.lookup(PDFName.of('CF'), PDFDict)));
+  return savePdf(document);
+}
+
+/** Only its attachments would need the password. */
+export async function protectedAttachmentsPdf() {
+  const document = await textDocument(twoPages('Plain text'));
+  const { context } = document;
+  const secret = PDFHexString.of('ab'.repeat(32));
+  const StdCF = { CFM: 'AESV2', AuthEvent: 'EFOpen', Length: 16 };
+  const ciphers = { CF: { StdCF }, StmF: 'Identity', StrF: 'Identity', EFF: 'StdCF' };
+  const settings = { Filter: 'Standard', V: 4, R: 4, Length: 128, P: -4, O: secret, U: secret, ...ciphers };
+  context.trailerInfo.Encrypt = context.register(context.obj(settings));
+  return savePdf(document);
+}
+
+/** A form whose tree of fields doubles thirty times: the engine would walk it for hours. */
+export async function endlessFormPdf() {
+  const document = await textDocument(twoPages('Endless form'));
+  const { context, catalog } = document;
+  let field = context.register(context.obj({ FT: 'Tx', T: PDFHexString.fromText('name') }));
+  for (let level = 0; level < 30; level++) {
+    field = context.register(context.obj({ T: PDFHexString.fromText('group'), Kids: [field, field] }));
+  }
+  catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [field] }));
+  return document.save({ updateFieldAppearances: false });
+}
+
+/** Four characters in a font that is only named. */
+export async function namedFontPdf(name: string, ordering: string, encoding: string) {
+  const document = await PDFDocument.create();
+  drawKorean(
+    document.addPage([300, 100]),
+    namedFont(document, name, ordering, encoding),
+    '中文大小',
+    20,
+    30,
+    40,
+  );
+  return savePdf(document);
 }

@@ -21,9 +21,17 @@ test.each([
     overTheBridge(new Failure('pdfMissing', { detail: '/a.pdf' })),
     'The PDF is no longer in its folder. Put it back as /a.pdf and try again.',
   ],
+  [
+    overTheBridge(Object.assign(new Error('EPERM: rename /a -> /b'), { code: 'EPERM' })),
+    expect.stringMatching(/^Mivex may not/),
+  ],
+  [
+    overTheBridge(Object.assign(new Error('malformed'), { code: 'SQLITE_CORRUPT_INDEX' })),
+    expect.stringContaining('is damaged'),
+  ],
   [42, 'This action could not finish. Try again.'],
 ])('%s is shown as “%s”', (failure, shown) => {
-  expect(describeActionError(failure)).toBe(shown);
+  expect(describeActionError(failure)).toEqual(shown);
 });
 
 test('of a model’s failures, only the fixed texts reach the student', () => {

@@ -1,5 +1,6 @@
 // The routes under /api/ that work with a model.
 import { LOCALE_COOKIE } from '#contracts/build-settings';
+import { explain } from '#contracts/failures';
 import { type RequestContext, requestContext } from '../local/request-context.ts';
 import { jsonError, type StudyParts, streamNotes, streamTutorReply, updateNotes } from '../study/index.ts';
 
@@ -23,7 +24,12 @@ export async function localHttp(
   try {
     await parts.model.prepare(context);
   } catch (error) {
-    return jsonError((error instanceof Error && error.message) || 'Connect ChatGPT in Settings.', 401);
+    return jsonError(
+      explain(error, context.locale) ||
+        (error instanceof Error && error.message) ||
+        'Connect ChatGPT in Settings.',
+      401,
+    );
   }
   const cookies = request.headers.get('cookie')?.split(/;\s*/);
   const locale = (['en', 'ko'] as const).find((known) => cookies?.includes(`${LOCALE_COOKIE}=${known}`));

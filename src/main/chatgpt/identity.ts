@@ -17,7 +17,15 @@ const tokensSchema = z.object({
 });
 export type Tokens = z.infer<typeof tokensSchema>;
 
-const invalidGrant = z.literal('invalid_grant');
+/** The service has several names for a token that will never work again. */
+const invalidGrant = z.enum([
+  'invalid_grant',
+  'invalid_refresh_token',
+  'token_expired',
+  'refresh_token_expired',
+  'refresh_token_invalidated',
+  'refresh_token_reused',
+]);
 const invalidGrantSchema = z.object({ error: z.union([invalidGrant, z.object({ code: invalidGrant })]) });
 const discoverySchema = z.object({ revocation_endpoint: z.string() });
 

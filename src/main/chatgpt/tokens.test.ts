@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ISSUER } from '#contracts/build-settings';
 import { latch, letPass, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
-import { listModels } from './index.ts';
+import { isInvalidGrant, listModels } from './index.ts';
 
 const renewed = { access_token: 'new', refresh_token: 'newer', token_type: 'BEARER', expires_in: 3600 };
 const status = (code: number) => () => new Response(null, { status: code });
@@ -66,6 +66,17 @@ test.each([
   outside.answerNext('oauth/token', () => new Response(body));
   await expect(auth.accessToken()).rejects.toThrow(/^ChatGPT could not complete this connection\. [\w ]+\.$/);
   expect(restart().vault.state).toEqual(before);
+});
+
+test.each([
+  [{ error: 'invalid_grant' }, true],
+  [{ error: { code: 'refresh_token_expired' } }, true],
+  [{ error: 'token_expired' }, true],
+  [{ error: { code: 'server_error' } }, false],
+])('the refusal %j means that the student must reconnect: %s', async (refusal, isDead) => {
+  const { auth, outside } = await nearExpiry();
+  outside.answerNext('oauth/token', () => Response.json(refusal, { status: 401 }));
+  expect(await auth.accessToken().catch(isInvalidGrant)).toBe(isDead);
 });
 
 test('a disconnect during a refresh wins, and revokes the new token', async () => {

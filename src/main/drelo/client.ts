@@ -18,7 +18,7 @@ const redirectStatuses = [301, 302, 303, 307, 308];
 const accountPaths = ['/api/v1/users/self/profile', '/api/v1/courses'];
 
 const recordSchema = z.record(z.string(), z.unknown());
-const remoteId = z.int().positive().optional();
+const remoteId = z.number().positive().refine(Number.isInteger).optional();
 const pageSchema = z.array(z.looseObject({ id: remoteId, page_id: remoteId }));
 
 /** Sites differ in what they send, so every member is checked where it is read. */
@@ -45,7 +45,8 @@ export class DreloClient {
     return this.#parse(await this.#get(path, 'api'), recordSchema);
   }
 
-  async list(path: string): Promise<RemoteItem[]> {
+  /** An id above 2^53 has lost its last digits on the way, and would name another item. */
+  async list(path: string, { skipHugeIds = false } = {}): Promise<RemoteItem[]> {
     const items: RemoteItem[] = [];
     const fetched = new Set<string>();
     let next: string | undefined = path;
@@ -58,7 +59,8 @@ export class DreloClient {
       for (const item of await this.#parse(answer, pageSchema)) {
         const id = item.id ?? item.page_id;
         if (!id) throw new Error('Missing Drelo item ID');
-        items.push({ ...item, id });
+        if (Number.isSafeInteger(id)) items.push({ ...item, id });
+        else if (!skipHugeIds) throw new Error('Drelo sent an item ID that is too large.');
       }
       next = nextPage(answer);
     }

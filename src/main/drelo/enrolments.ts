@@ -5,16 +5,19 @@ import type { DreloCourse } from '#contracts/drelo';
 import { kstNow } from '#shared/seoul';
 import type { YearAndSemester } from '#shared/terms';
 import type { LocalDatabase } from '../local/database/index.ts';
-import type { RemoteItem } from './client.ts';
+import type { DreloClient, RemoteItem } from './client.ts';
 import { restoreCourseLibrary, restoreCourseTimetable } from './removed-courses.ts';
 import { firstText, isoTime, recordOf } from './source.ts';
 import type { DreloStore } from './store.ts';
 
-export const ENROLMENT_LIST =
+const ENROLMENT_LIST =
   '/api/v1/courses?enrollment_type=student&enrollment_state=active&include[]=term&per_page=100';
 
 const REMOVED = 'Removed from the library. Select this course again to restore its connection.';
 const NOT_ENROLLED = 'No longer in your active Drelo enrollments. Saved materials are kept.';
+
+/** A course of another institution may have an id that can't be asked for. It mustn't cost the others. */
+export const listEnrolments = (client: DreloClient) => client.list(ENROLMENT_LIST, { skipHugeIds: true });
 
 /** New courses arrive unselected; selected ones that the site no longer lists are unselected. */
 export function registerCourses(store: DreloStore, enrolments: RemoteItem[], origin: string): void {

@@ -134,7 +134,13 @@ export class DreloStore {
 
   #records<Stored>(query: string): Stored[] {
     const texts = this.database.db.prepare<[], string>(query).pluck().all();
-    return texts.map((text) => JSON.parse(text));
+    return texts.flatMap((text) => {
+      try {
+        return JSON.parse(text) ?? [];
+      } catch {
+        return []; // damaged; the next pass reads it from the site again
+      }
+    });
   }
 
   #run(statement: string, ...values: string[]): void {

@@ -76,6 +76,28 @@ test('another Canvas site becomes a university of its own', async () => {
   });
 });
 
+test('damage to what is stored of the site locks nobody out, and sends the token nowhere', async () => {
+  await using student = await openSync();
+  const { sources, siteUrl } = await student.enrol();
+  student.database.db.exec("UPDATE drelo_sources SET data = '{\"id' WHERE rowid = 1");
+  student.database.setPreference('drelo-site-url', 'htt');
+  await student.restart();
+  student.outside.requests.length = 0;
+  expect(await student.pass()).toMatchObject({ connected: false, sources: { length: sources.length - 1 } });
+  expect(student.outside.requests).toEqual([]);
+  await student.sync.connect(TOKEN, true, siteUrl);
+  await student.sync.idle();
+  expect(student.sync.snapshot().sources).toHaveLength(sources.length);
+});
+
+test('a miscopied key is not blamed on the connection, and one course with a huge id costs no other', async () => {
+  await using student = await openSync();
+  await expect(student.sync.connect(`${TOKEN}\u200b`)).rejects.toMatchObject({ code: 'keyMiscopied' });
+  const list = '[{"id":123450000000000067,"name":"Abroad"},{"id":7,"name":"Poetry"}]';
+  student.outside.answerNext('/courses?', () => new Response(list));
+  expect((await student.sync.connect(TOKEN)).courses).toMatchObject([{ title: 'Poetry' }]);
+});
+
 test('a cut connection is tried again; a refused token waits for a new one', async () => {
   await using student = await openSync();
   await student.enrol();

@@ -12,7 +12,7 @@ import {
   repairStoredEvents,
   updateCourseEvents,
 } from './dates/index.ts';
-import { ENROLMENT_LIST, registerCourses, restoreSelectedCourses, selectCourses } from './enrolments.ts';
+import { listEnrolments, registerCourses, restoreSelectedCourses, selectCourses } from './enrolments.ts';
 import { describe, isTokenRefusal } from './errors.ts';
 import { firstText } from './source.ts';
 import type { DreloStore } from './store.ts';
@@ -76,7 +76,7 @@ export class DreloSync {
   }
 
   get siteUrl(): string {
-    return checked(dreloSiteUrlSchema, this.#database.preference(SITE) ?? DRELO_ORIGIN);
+    return this.#storedSite ?? DRELO_ORIGIN;
   }
 
   get syncing(): boolean {
@@ -181,6 +181,11 @@ export class DreloSync {
     await Promise.all([this.#interrupt(), this.#actions.idle()]);
   }
 
+  /** Undefined when what is stored is damaged. */
+  get #storedSite(): string | undefined {
+    return dreloSiteUrlSchema.safeParse(this.#database.preference(SITE) ?? DRELO_ORIGIN).data;
+  }
+
   get #isConnected(): boolean {
     return this.#token.connected && !this.#needsReconnect;
   }
@@ -216,7 +221,8 @@ export class DreloSync {
 
   async #connect(token: string, remember: boolean, site: string): Promise<void> {
     const boundAccount = this.#database.preference(ACCOUNT_ID);
-    if (boundAccount && site !== this.siteUrl) {
+    if (/[^ -~]/.test(token)) throw new Failure('keyMiscopied');
+    if (boundAccount && site !== (this.#storedSite ?? site)) {
       throw new Failure('otherDreloAccount', {
         message:
           'These materials belong to a different Drelo account or site. Reconnect the original site to keep its sources separate.',
@@ -232,7 +238,7 @@ export class DreloSync {
           'These course materials belong to a different Drelo account. Reconnect the original account to keep its sources separate.',
       });
     }
-    const enrolments = await client.list(ENROLMENT_LIST);
+    const enrolments = await listEnrolments(client);
     try {
       this.#database.durably(() => {
         registerCourses(this.store, enrolments, site);
@@ -247,9 +253,9 @@ export class DreloSync {
     this.#clearFailure();
   }
 
-  /** A connection that broke off has left its token without its site: it would be sent to the wrong one. */
+  /** A connection that broke off, or damage, has left a token without its site: it would be sent to the wrong one. */
   #dropUnboundToken(): void {
-    if (!this.#database.preference(ACCOUNT_ID)) this.#token.remove();
+    if (!this.#database.preference(ACCOUNT_ID) || !this.#storedSite) this.#token.remove();
   }
 
   #clearFailure(): void {
@@ -259,7 +265,7 @@ export class DreloSync {
 
   async #sync(signal: AbortSignal): Promise<void> {
     const client = this.#client(signal);
-    registerCourses(this.store, await client.list(ENROLMENT_LIST), client.origin);
+    registerCourses(this.store, await listEnrolments(client), client.origin);
     for (const course of this.#selectedCourses()) {
       try {
         await this.#coursePass(client, course, signal).readEverything();

@@ -6,10 +6,10 @@ import { readSummaryStream } from './answer.ts';
 const { allowance, declined, failed, interrupted } = providerMessages;
 const tooLong = 'This summary is too long. Try a shorter lecture.';
 
-const added = (output_index: number, channel: string) => ({
+const added = (output_index: number, marked: string, by = 'channel') => ({
   type: 'response.output_item.added',
   output_index,
-  item: { type: 'message', channel },
+  item: { type: 'message', [by]: marked },
 });
 const delta = (delta: string, place = {}) => ({ type: 'response.output_text.delta', delta, ...place });
 const done = (text: string, place = {}) => ({ type: 'response.output_text.done', text, ...place });
@@ -62,6 +62,12 @@ test('a frame without end is given up', async () => {
 
 test.each<[string, ModelEvent[], string]>([
   ['joins its pieces', [delta('a'), delta('b', second), done('other'), completed(message('other'))], 'ab'],
+  [
+    'follows a remark',
+    [added(0, 'commentary', 'phase'), delta('I will read.'), delta('a', second), completed()],
+    'a',
+  ],
+  ['is followed by thinking', [delta('a'), added(1, 'analysis'), delta('Hm', second), completed()], 'a'],
   ['ends early', [delta('a')], interrupted],
   ['is blank', [delta(' '), completed()], interrupted],
   [
@@ -92,6 +98,12 @@ test.each<[string, ModelEvent[], string, string[]]>([
     ['[1]'],
   ],
   ['is listed at the end', [completed(message('[1]', { channel: 'final' }), message('[2]'))], '[1]', ['[1]']],
+  [
+    'is listed before a remark',
+    [completed(message('[1]', { phase: 'final_answer' }), message('Done.', { phase: 'commentary' }))],
+    '[1]',
+    ['[1]'],
+  ],
   ['is left unfinished', [delta('[1]'), completed()], failed, ['[1]', '']],
   ['is listed as incomplete', [completed(message('[1]', { status: 'incomplete' }))], failed, ['']],
   ['drowns in thinking', [added(0, 'analysis'), delta('a'.repeat(2_000_001))], tooLong, []],

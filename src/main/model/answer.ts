@@ -3,9 +3,11 @@ import { type ModelEvent, type OutputItem, readEvents, responseSchema } from './
 
 const answerLimit = 2_000_000;
 
+/** The API tells what a message is for by either of two members. */
+type Marked = Pick<OutputItem, 'channel' | 'phase'>;
+
 /** One of the messages that a response writes side by side, as far as it has come. */
-interface Output {
-  channel?: string;
+interface Output extends Marked {
   refused: boolean;
   parts: Map<number, { text: string; finished: boolean }>;
 }
@@ -21,10 +23,15 @@ export interface Reading {
 const inOrder = <Value>(byIndex: Map<number, Value>) =>
   [...byIndex].sort(([one], [other]) => one - other).map(([, value]) => value);
 
+const isThinking = ({ channel, phase }: Marked) =>
+  phase === 'commentary' || channel === 'commentary' || channel === 'analysis';
+
 /** The message meant for the student, among those in which the model thinks aloud. */
-function finalOf<Message extends { channel?: string }>(messages: Message[]): Message | undefined {
-  const spoken = messages.filter(({ channel }) => channel !== 'commentary' && channel !== 'analysis');
-  return spoken.findLast(({ channel }) => channel === 'final') ?? spoken.at(-1);
+function finalOf<Message extends Marked>(messages: Message[]): Message | undefined {
+  const spoken = messages.filter((message) => !isThinking(message));
+  return (
+    spoken.findLast(({ channel, phase }) => phase === 'final_answer' || channel === 'final') ?? spoken.at(-1)
+  );
 }
 
 function requireWithinLimit(length: number): void {
@@ -41,7 +48,7 @@ export async function readSummaryStream(body: ReadableStream<Uint8Array>, readin
   throw new Error(providerMessages.interrupted);
 }
 
-/** Plain text is all its pieces in a row. JSON must come from one message alone, or it wouldn't parse. */
+/** Plain text is all its pieces in a row, but for the thinking. JSON must come from one message alone, or it wouldn't parse. */
 class Answer {
   readonly #reading: Reading;
   readonly #outputs = new Map<number, Output>();
@@ -56,14 +63,16 @@ class Answer {
     const { structured } = this.#reading;
     switch (event.type) {
       case 'response.output_item.added':
-        if (structured && event.item?.type === 'message') this.#outputOf(event).channel = event.item.channel;
+        if (event.item?.type !== 'message') return;
+        Object.assign(this.#outputOf(event), { channel: event.item.channel, phase: event.item.phase });
         return;
       case 'response.refusal.done':
         this.#outputOf(event).refused = true;
         return;
       case 'response.output_text.delta':
         if (event.delta === undefined) return;
-        this.#report(structured ? this.#write(event, event.delta, false) : this.#text + event.delta);
+        if (structured) this.#report(this.#write(event, event.delta, false));
+        else if (!isThinking(this.#outputOf(event))) this.#report(this.#text + event.delta);
         return;
       case 'response.output_text.done':
         if (structured && event.text !== undefined) this.#report(this.#write(event, event.text, true));

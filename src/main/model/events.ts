@@ -14,6 +14,7 @@ const itemSchema = z
     type: text,
     role: text,
     channel: text,
+    phase: text,
     status: text,
     content: maybe(z.array(z.object({ type: text, text }).catch({}))),
   })

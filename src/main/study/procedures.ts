@@ -1,5 +1,7 @@
 // Changes of several rows that must happen all together or not at all.
+
 import * as z from 'zod/mini';
+import { toPlain } from '#contracts/failures';
 import { listOf, textOf, trimmedTextOf } from '#contracts/fields';
 import type { LocalResult } from '#contracts/local-query';
 import { QuestionTypeSchema } from '#core/schemas/questions';
@@ -146,7 +148,7 @@ export function rpcResult<Item>(action: () => Item[]) {
     .then(action)
     .then(
       (data) => ({ data, error: null }),
-      (error: Error) => ({ data: null, error: { message: error.message } }),
+      (error: Error) => ({ data: null, error: toPlain(error) }),
     );
   async function maybeSingle(): Promise<LocalResult<Item | null>> {
     const result = await answer;

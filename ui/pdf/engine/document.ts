@@ -9,6 +9,9 @@ import { type PageTextLayer, unpackTextLayer } from './text-layer.ts';
 const emptyFile = text('This file is empty.', '비어 있는 파일이에요.');
 const tooLarge = text('This PDF is larger than 100 MB.', 'PDF가 100MB보다 커요.');
 
+/** Imports wait behind a thumbnail, which nobody has asked for. */
+const THUMBNAIL_PATIENCE_MS = 5000;
+
 /** The background's order: first what the student is waiting for. */
 const FOR_THE_PAGE = () => 0;
 const FOR_A_PICTURE = () => 1;
@@ -35,21 +38,13 @@ export class PdfDocument {
 
   viewport(page: number): PageViewport {
     const viewport = this.#viewports[page - 1];
-    if (!viewport) throw new Error(FAILURES.page);
+    if (!viewport) throw new Failure('pdfEngineFailed', { message: FAILURES.page });
     return viewport;
   }
 
   destroy(): void {
     this.file.close();
   }
-}
-
-/** The engine's refusal of a file, as a sentence for the student. */
-function explained(error: unknown): unknown {
-  const failure = error instanceof Error && error.message;
-  if (failure === FAILURES.password) return new Failure('pdfNeedsPassword', { cause: error });
-  if (failure === FAILURES.open) return new Failure('pdfDamaged', { cause: error });
-  return error;
 }
 
 async function openOn(engine: PdfEngineClient, bytes: Uint8Array) {
@@ -64,7 +59,7 @@ async function openOn(engine: PdfEngineClient, bytes: Uint8Array) {
     return new PdfDocument(file, viewports);
   } catch (error) {
     file.close();
-    throw explained(error);
+    throw error;
   }
 }
 
@@ -135,7 +130,7 @@ export async function renderPdfThumbnail(
 ): Promise<Blob> {
   const file = new PdfFile(bytes);
   const request = { document: file.id, page: 1, width };
-  const options = { signal, rank: FOR_THE_LIBRARY };
+  const options = { signal, rank: FOR_THE_LIBRARY, patienceMs: THUMBNAIL_PATIENCE_MS };
   try {
     return await backgroundEngine.run(file, (thread) => thread.send('thumbnail', request), options);
   } finally {

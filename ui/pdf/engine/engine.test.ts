@@ -69,6 +69,15 @@ test('Korean in a font that is not embedded is read and drawn', async () => {
 });
 
 test.each([
+  ['KozMinPro-Regular', 'Japan1', 'UniJIS-UTF16-H'],
+  ['STSong-Light', 'GB1', 'UniGB-UTF16-H'],
+  ['MSung-Light', 'CNS1', 'UniCNS-UTF16-H'],
+])('text in %s, which is not embedded, is drawn', async (...font) => {
+  const ink = inkOf(await loadPageBitmap(await open(pdfs.namedFontPdf(...font)), 1, 1));
+  expect(ink.right - ink.left).toBeGreaterThan(140);
+});
+
+test.each([
   ['empty', () => new Uint8Array(), 'This file is empty.'],
   ['cut off', pdfs.unreadablePdf, 'This file is damaged or isn’t a PDF.'],
   ['without pages', pdfs.zeroPagesPdf, 'This PDF has no pages.'],
@@ -173,6 +182,17 @@ test('a page that never finishes holds up nothing once its document is closed', 
   vi.advanceTimersByTime(3000);
   await expect(stuck.request).rejects.toThrow('PDF engine failed');
   expect(await next).toContain('Slide 1');
+});
+
+test('a thumbnail that stalls the engine gives way to an import within seconds', async () => {
+  const [stalling, lecture] = await Promise.all([pdfs.endlessFormPdf(), pdfs.lecturePdf()]);
+  const began = performance.now();
+  const [thumbnail, pages] = await Promise.allSettled([
+    renderPdfThumbnail(stalling, 120),
+    countPdfPages(lecture),
+  ]);
+  expect([thumbnail, pages]).toMatchObject([{ reason: { code: 'pdfEngineFailed' } }, { value: 3 }]);
+  expect(performance.now() - began).toBeLessThan(40_000);
 });
 
 test('what is filled into a form is drawn', async () => {

@@ -47,9 +47,9 @@ export interface PdfEngineRequest<Kind extends RequestKind = RequestKind> {
   request: RequestOf<Kind>;
 }
 
-/** `crashed`: the engine stopped in the middle of its work, and its memory can't be trusted any more. */
+/** Without a `refusal`, the engine stopped in the middle of its work, and its memory can't be trusted any more. */
 export type PdfEngineReply =
-  { id: number; result: unknown } | { id: number; error: string; crashed: boolean };
+  { id: number; result: unknown } | { id: number; error: string; refusal?: keyof typeof FAILURES };
 
 export const MAX_DOCUMENT_BYTES = 100 * 1024 * 1024;
 

@@ -33,18 +33,22 @@ const MIN_TOKEN_LENGTH = 10;
 const describeConnectError = (error: unknown) =>
   (codeOf(error) !== 'noConnection' && explain(error)) || unreachable();
 
+/** Only the demo's stand-ins answer under .example. */
+const reachesNobody = (site: string) => import.meta.env.MODE === 'real-use' && site.endsWith('.example');
+
 interface DreloConnectFormProps {
   siteUrl: string;
   onConnect(token: string, siteUrl: string): Promise<void>;
 }
 
 export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) {
-  const [address, setAddress] = useState(siteUrl);
+  const knownSite = reachesNobody(siteUrl) ? '' : siteUrl;
+  const [address, setAddress] = useState(knownSite);
   const [token, setToken] = useState('');
   const [isAddressRefused, setAddressRefused] = useState(false);
   const { busy, error, setError, run } = useOperation();
   const id = useId();
-  const origin = dreloSiteUrlSchema.safeParse(address.trim() || siteUrl).data;
+  const origin = dreloSiteUrlSchema.safeParse(address.trim() || knownSite).data;
 
   function submit(event: SubmitEvent) {
     event.preventDefault();

@@ -123,6 +123,29 @@ describe('saving', () => {
     expect(lookAt((await lecture.read()).bytes).annotations).toEqual([]);
   });
 
+  test.each(['page', 'content'] as const)(
+    'a %s that the table misses is shown, and outlives a save',
+    async (kind) => {
+      const lecture = await lectureOf(made.misplacedObjectPdf(kind));
+      const textsOf = (pdf: Uint8Array) => [1, 2, 3].map((page) => lookAt(pdf, page).text);
+      expect(textsOf((await lecture.read()).bytes)).toEqual(['One', 'Two', 'Three']);
+      await lecture.save(1, notes('mine'));
+      expect(textsOf(lecture.file())).toEqual(['One', 'Two', 'Three']);
+    },
+  );
+
+  test.each([
+    ['no checksum', made.missingChecksumPdf],
+    ['ciphers in an object of their own', made.indirectCiphersPdf],
+    ['protected attachments', made.protectedAttachmentsPdf],
+  ])('a PDF with %s keeps its own bytes, and so its signatures', async (_, make) => {
+    const lecture = await lectureOf(make());
+    await lecture.read();
+    await lecture.save(1, notes('mine'));
+    expect(lecture.file().subarray(0, lecture.original.length).equals(lecture.original)).toBe(true);
+    expect(lookAt(lecture.file()).annotations).toEqual([stamp(1, 'mine')]);
+  });
+
   test('in a PDF with a missing and a repeated page, each mark lies on the page that it was made on', async () => {
     const lecture = await lectureOf(made.tangledPagesPdf(), 5);
     const textsOf = (pdf: Uint8Array) => [1, 3, 4, 5].map((page) => lookAt(pdf, page).text);
@@ -223,7 +246,7 @@ describe('failures', () => {
   });
 
   test.each([
-    ['needs a password', made.userPasswordPdf, 'This PDF needs a password.'],
+    ['needs a password', made.userPasswordPdf, 'This PDF needs a password'],
     ['is unreadable', made.unreadablePdf, 'This PDF could not be read'],
   ])('a PDF that %s is neither read nor written', async (_, make, message) => {
     const lecture = await lectureOf(make());

@@ -10,11 +10,12 @@ const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', 
 export async function showErrorBox(title: string, text: string): Promise<void> {
   const html = `<title>${escaped(title)}</title>
     <body style="color-scheme: light dark; font: 14px/1.5 system-ui; margin: 28px">
-    <h1 style="font-size: 17px">${escaped(title)}</h1>${escaped(text)}`;
+    <h1 style="font-size: 17px">${escaped(title)}</h1>
+    <p style="white-space: pre-wrap; word-break: keep-all; overflow-wrap: anywhere">${escaped(text)}`;
   const profile = await mkdtemp(join(tmpdir(), 'error-box-'));
   try {
     const page = `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
-    const browser = new Browser(profile, [`--app=${page}`, '--window-size=520,220']);
+    const browser = new Browser(profile, [`--app=${page}`, '--window-size=560,300']);
     await guardPages(browser, async () => {});
     await browser.ended;
   } finally {

@@ -125,7 +125,8 @@ async function serve<Kind extends RequestKind>({ id, kind, request }: PdfEngineR
     postMessage({ id, result } satisfies PdfEngineReply, { transfer: buffersOf(result) });
   } catch (error) {
     const message = (error instanceof Error && error.message) || FAILURES.unknown;
-    postMessage({ id, error: message, crashed: !(error instanceof Refusal) } satisfies PdfEngineReply);
+    const refusal = error instanceof Refusal ? error.kind : undefined;
+    postMessage({ id, error: message, refusal } satisfies PdfEngineReply);
   }
 }
 

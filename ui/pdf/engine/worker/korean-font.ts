@@ -3,6 +3,8 @@ import fontUrl from '../../../../node_modules/@embedpdf/fonts-kr/fonts/NotoSansK
 import type { Pdfium } from './pdfium.ts';
 
 const HANGUL_CHARSET = 129;
+/** Japanese and both kinds of Chinese too: the font has kana and most of their characters. */
+const SERVED_CHARSETS = [HANGUL_CHARSET, 128, 134, 136];
 const FONT_HANDLE = 1;
 const WHOLE_FILE = 0;
 
@@ -28,7 +30,7 @@ export function loadKoreanFont(): void {
 /** Korean PDFs often count on a font of the system. Ours stands in, fetched at the latest when one asks. */
 export function offerKoreanFont(pdfium: Pdfium): void {
   const mapFont = (_self: number, _weight: number, _italic: number, charset: number) => {
-    if (charset !== HANGUL_CHARSET) return 0;
+    if (!SERVED_CHARSETS.includes(charset)) return 0;
     loadKoreanFont();
     if (!font) console.error('Could not load the Korean PDF font.');
     return font ? FONT_HANDLE : 0;

@@ -12,8 +12,11 @@ type Exports = { [Name in keyof Methods]: (...values: Numbers<Parameters<Methods
 
 /** A request that the engine turned down in good order. Anything else that is thrown is a crash. */
 export class Refusal extends Error {
-  constructor(failure: keyof typeof FAILURES) {
-    super(FAILURES[failure]);
+  readonly kind: keyof typeof FAILURES;
+
+  constructor(kind: keyof typeof FAILURES) {
+    super(FAILURES[kind]);
+    this.kind = kind;
   }
 }
 

@@ -1,10 +1,8 @@
 // Protected PDFs that open without a password. What is appended to them must be encrypted like the rest.
-import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
-import { asBytes, asDict, asNumber, type Dict, type Ref, unusual, type Value } from './values.ts';
 
-export class PasswordNeededError extends Error {
-  override message = 'This PDF needs a password.';
-}
+import { createCipheriv, createDecipheriv, createHash, randomBytes } from 'node:crypto';
+import { Failure } from '#contracts/failures';
+import { asBytes, asDict, asNumber, type Dict, type Ref, unusual, type Value } from './values.ts';
 
 interface Cipher {
   encrypt(owner: Ref, data: Uint8Array): Buffer;
@@ -68,7 +66,7 @@ function keyOfVersion5(settings: Dict) {
   const revision = asNumber(settings.get('R'));
   const user = asBytes(settings.get('U'));
   if (!passwordHash(user.subarray(32, 40), revision).equals(user.subarray(0, 32)))
-    throw new PasswordNeededError();
+    throw new Failure('pdfNeedsPassword');
   const wrapped = asBytes(settings.get('UE')).subarray(0, 32);
   return aes('decrypt', passwordHash(user.subarray(40, 48), revision), Buffer.alloc(16), wrapped, false);
 }
@@ -89,7 +87,8 @@ function keyOfOlderVersions(settings: Dict, fileId: Buffer) {
     const roundKey = key.map((byte) => byte ^ round);
     proof = rc4(roundKey, proof);
   }
-  if (!proof.equals(asBytes(settings.get('U')).subarray(0, proof.length))) throw new PasswordNeededError();
+  if (!proof.equals(asBytes(settings.get('U')).subarray(0, proof.length)))
+    throw new Failure('pdfNeedsPassword');
   return key;
 }
 
@@ -122,12 +121,14 @@ function cipherOf(method: Value, fileKey: Buffer): Cipher {
 export function openEncryption(settings: Dict, fileId: Buffer): Encryption {
   const version = asNumber(settings.get('V'));
   if (settings.get('Filter') !== 'Standard' || ![1, 2, 4, 5].includes(version)) unusual('unknown encryption');
-  const key = version === 5 ? keyOfVersion5(settings) : keyOfOlderVersions(settings, fileId);
   const methodOf = (use: 'StrF' | 'StmF') => {
     if (version < 4) return 'V2';
     const filter = settings.get(use) ?? 'Identity';
     if (filter === 'Identity') return 'None';
     return asDict(asDict(settings.get('CF')).get(String(filter))).get('CFM') ?? 'None';
   };
+  // Then only attachments are protected, and their password is none of our business.
+  if (methodOf('StrF') === 'None' && methodOf('StmF') === 'None') return noEncryption;
+  const key = version === 5 ? keyOfVersion5(settings) : keyOfOlderVersions(settings, fileId);
   return { strings: cipherOf(methodOf('StrF'), key), streams: cipherOf(methodOf('StmF'), key) };
 }

@@ -1,4 +1,4 @@
-import { inflateSync } from 'node:zlib';
+import { constants, inflateSync } from 'node:zlib';
 import { asNumber, type Dict, unusual } from './values.ts';
 
 /** Far above any table or font; a few kilobytes of a hostile file could otherwise fill the memory. */
@@ -27,7 +27,8 @@ function unfilter(data: Buffer, rowLength: number, pixelLength: number) {
 
 export function inflate(data: Uint8Array, parameters?: Dict) {
   const setting = (key: string, absent: number) => asNumber(parameters?.get(key) ?? absent);
-  const inflated = inflateSync(data, { maxOutputLength: largestStream });
+  // Some writers leave out the checksum at the end, and readers do without.
+  const inflated = inflateSync(data, { maxOutputLength: largestStream, finishFlush: constants.Z_SYNC_FLUSH });
   if (setting('Predictor', 1) === 1) return inflated;
   if (setting('Predictor', 1) < 10 || setting('BitsPerComponent', 8) !== 8) unusual('unknown predictor');
   return unfilter(inflated, setting('Columns', 1) * setting('Colors', 1), setting('Colors', 1));

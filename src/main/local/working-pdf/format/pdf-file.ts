@@ -48,7 +48,7 @@ export class PdfFile {
     const { trailer } = this.newest;
     if (trailer.has('Encrypt')) {
       const fileId = trailer.has('ID') ? asBytes(asArray(this.get(trailer, 'ID'))[0]) : Buffer.alloc(0);
-      this.encryption = openEncryption(asDict(this.get(trailer, 'Encrypt')), fileId);
+      this.encryption = openEncryption(asDict(this.#inlined(trailer.get('Encrypt'), 3)), fileId);
     }
   }
 
@@ -105,6 +105,22 @@ export class PdfFile {
     };
     visit(asDict(this.get(this.newest.trailer, 'Root')).get('Pages'));
     return pages;
+  }
+
+  /** Readers find an object that isn't where the file says, each in their own way, or show a blank page. */
+  requireSoundPlaces() {
+    for (const [number, place] of this.#places) {
+      // Some writers list unused numbers at offset 0.
+      if (!place || !('offset' in place) || !place.offset) continue;
+      if (new Parser(this.bytes, place.offset).integer() !== number) unusual('misplaced object');
+    }
+  }
+
+  /** With the references in so many levels of its dictionaries followed. */
+  #inlined(value: Value | undefined, levels: number): Value {
+    const found = this.resolve(value);
+    if (!(found instanceof Map) || !levels) return found;
+    return new Map([...found].map(([key, inner]) => [key, this.#inlined(inner, levels - 1)]));
   }
 
   /** Reads the section at `offset` and all earlier ones. What a newer one says holds. */

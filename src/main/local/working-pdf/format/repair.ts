@@ -13,9 +13,23 @@ export async function repair(bytes: Uint8Array) {
   const allocate = (size: number) => engine.pdfium.wasmExports.malloc(size) || unusual('too large');
   const memory = () => (engine.pdfium as unknown as { HEAPU8: Uint8Array }).HEAPU8;
 
-  const source = allocate(bytes.length);
-  memory().set(bytes, source);
-  const document = engine.FPDF_LoadMemDocument(source, bytes.length, '');
+  // With this at its end, the file has no table, and the engine looks for every object itself.
+  const withoutTable = Buffer.concat([bytes, Buffer.from('\nstartxref\n0\n%%EOF\n')]);
+  const source = allocate(withoutTable.length);
+  memory().set(withoutTable, source);
+  const pageSize = allocate(8);
+  const load = (length: number) => {
+    const document = engine.FPDF_LoadMemDocument(source, length, '');
+    let pages = 0;
+    for (let index = engine.FPDF_GetPageCount(document) - 1; index >= 0; index--) {
+      if (engine.FPDF_GetPageSizeByIndexF(document, index, pageSize)) pages++;
+    }
+    return { document, pages };
+  };
+  // What a wrong table hides would be left out for good. But only the table finds packed objects that are encrypted.
+  const [searched, listed] = [load(withoutTable.length), load(bytes.length)];
+  const { document } = searched.document && searched.pages >= listed.pages ? searched : listed;
+
   const writer = engine.PDFiumExt_OpenFileWriter();
   if (!document || !engine.PDFiumExt_SaveAsCopy(document, writer)) unusual('damaged');
   const size = engine.PDFiumExt_GetFileWriterSize(writer);

@@ -1,3 +1,5 @@
+import { Failure } from '#contracts/failures';
+
 // The values that a PDF is made of, and how they are written.
 
 /** A JavaScript string stands for a PDF name. */
@@ -55,7 +57,7 @@ export const flateStream = (entries: Record<string, Value>, data: Uint8Array) =>
 
 /** Reading is strict on purpose: a file that surprises it is rewritten in full rather than appended to. */
 export function unusual(what: string): never {
-  throw new Error(`This PDF could not be read (${what}).`);
+  throw new Failure('pdfDamaged', { message: `This PDF could not be read (${what}).` });
 }
 
 export const asDict = (value?: Value) => (value instanceof Map ? value : unusual('dictionary expected'));

@@ -26,6 +26,7 @@ const sectionKey = 'MivexMarks';
 /** The file without our section, and the file as the next save needs to know it. */
 export function openStampedPdf(bytes: Buffer): { baseFile: PdfFile; pdf: StampedPdf } {
   const file = new PdfFile(bytes);
+  file.requireSoundPlaces();
   const length = baseLength(file);
   const baseFile = length ? new PdfFile(bytes.subarray(0, length)) : file;
   const pages = barePages(baseFile);

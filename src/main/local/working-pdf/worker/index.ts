@@ -1,5 +1,5 @@
 import { Worker } from 'node:worker_threads';
-import { fromPlain, type PlainFailure } from '#contracts/failures';
+import { Failure, fromPlain, type PlainFailure } from '#contracts/failures';
 import script from './main.ts?thread';
 import type { tasks } from './versions.ts';
 
@@ -47,7 +47,7 @@ export class PdfWorker {
     thread.on('error', (error) => console.error('The PDF worker failed:', error));
     thread.on('exit', () => {
       this.#thread = undefined;
-      for (const { reject } of this.#waiting.values()) reject(new Error('This PDF could not be processed.'));
+      for (const { reject } of this.#waiting.values()) reject(new Failure('pdfEngineFailed'));
       this.#waiting.clear();
     });
     thread.unref();

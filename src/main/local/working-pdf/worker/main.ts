@@ -1,5 +1,5 @@
 import { parentPort } from 'node:worker_threads';
-import { toPlain } from '#contracts/failures';
+import { type FailureCode, toPlain } from '#contracts/failures';
 import type { Answer, Call } from './index.ts';
 import { tasks } from './versions.ts';
 
@@ -15,6 +15,8 @@ parentPort?.on('message', async ({ id, task, input }: Call) => {
     const result = await tasks[task](input as never);
     parentPort?.postMessage({ id, result } satisfies Answer, handedOver(result));
   } catch (error) {
-    parentPort?.postMessage({ id, error: toPlain(error) } satisfies Answer);
+    // What the table doesn't know is in the words of a library, or meant for us.
+    const code: FailureCode = task === 'stamp' ? 'pdfNotMarked' : 'pdfEngineFailed';
+    parentPort?.postMessage({ id, error: { code, ...toPlain(error) } } satisfies Answer);
   }
 });
