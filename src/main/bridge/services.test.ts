@@ -64,9 +64,6 @@ describe('requests', () => {
 
   test('only generating needs ChatGPT', async () => {
     const { call, prepareAIContext } = start();
-    expect(await call('lib/flashcards:generateFlashcards')).toEqual({
-      error: expect.stringContaining('isn’t available yet'),
-    });
     prepareAIContext.mockRejectedValue(new Error('Connect ChatGPT'));
     await expect(call('lib/mock-exams:createMockExam')).rejects.toThrow('Connect ChatGPT');
     expect(await call('lib/mock-exams:listMockExams')).toEqual({ ok: true, exams: [] });

@@ -1,9 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
 import { openLocalBackend } from '../../../test/local-backend.ts';
-import { rpcResult, runRpc } from './procedures.ts';
+import { replaceFlashcardDeckCards, storeWrittenGrades, submitMockExamRun } from './procedures.ts';
 
-test('replacing a deck starts its review anew; a refused replacement leaves it as it was', async () => {
+test('replacing a deck starts its review anew; a refused replacement leaves it as it was', () => {
   const { database, user_id, addDocument } = openLocalBackend();
   const [document_id, deck_id] = [addDocument().id, randomUUID()];
   const old = database.mutate('flashcards', {
@@ -14,24 +14,20 @@ test('replacing a deck starts its review anew; a refused replacement leaves it a
     back: 'Card',
     box: 4,
   });
-  const card = { front: 'New', back: 'Card', hint: null, topic: null, source_page: 1, position: 0 };
-  const input = { p_document_id: document_id, p_deck_id: deck_id, p_deck_title: ' Heaps ', p_cards: [card] };
-  const replace = (changes: object) =>
-    rpcResult(() => runRpc(database, 'replace_flashcard_deck_cards', { ...input, ...changes }));
+  const card = { front: 'New', back: 'Card', hint: '', topic: 'Heaps', sourcePage: 1 };
+  const deck = { documentId: document_id, deckId: deck_id, deckTitle: 'Heaps', cards: [card] };
 
   for (const [changes, message] of [
-    [{ p_cards: [] }, 'p_cards'],
-    [{ p_cards: Array(41).fill(card) }, 'p_cards'],
-    [{ p_cards: [card, { ...card, back: 'a'.repeat(100_001) }] }, 'back'],
-    [{ p_document_id: randomUUID() }, 'Document not found'],
-    [{ p_document_id: addDocument().id }, 'Deck belongs to another lecture'],
-  ] as const) {
-    expect((await replace(changes)).error?.message).toContain(message);
+    [{ cards: [card, { ...card, back: 'a'.repeat(100_001) }] }, 'back'],
+    [{ documentId: randomUUID() }, 'Document not found'],
+    [{ documentId: addDocument().id }, 'Deck belongs to another lecture'],
+  ] satisfies [object, string][]) {
+    expect(() => replaceFlashcardDeckCards(database, { ...deck, ...changes })).toThrow(message);
     expect(database.rows('flashcards')).toEqual([old]);
   }
-  const { data } = await replace({}).maybeSingle();
-  expect(data).toMatchObject({ front: 'New', deck_title: 'Heaps', box: 1 });
-  expect(database.rows('flashcards')).toEqual([data]);
+  const stored = replaceFlashcardDeckCards(database, deck);
+  expect(stored).toMatchObject([{ front: 'New', deck_title: 'Heaps', hint: null, box: 1 }]);
+  expect(database.rows('flashcards')).toEqual(stored);
 });
 
 const expiry = Date.parse('2026-10-20T01:00:00Z');
@@ -73,15 +69,15 @@ function startRun() {
   const answer = (question_id: string) =>
     database.mutate('mock_exam_answers', { user_id, run_id, question_id, response: 'a' });
   answer(first);
-  const ids = { p_run_id: run_id, p_user_id: user_id };
   return {
     questions: { first, second, written },
     answer,
     run: () => database.find('mock_exam_runs', run_id),
     grades: () => database.rows('mock_exam_answers', 'ORDER BY rowid').map(({ correct }) => correct),
-    submit: (p_responses: object, late = 0) =>
-      runRpc(database, 'submit_mock_exam_run', { ...ids, p_responses }, new Date(expiry + late)),
-    grade: (p_grades: object) => runRpc(database, 'grade_mock_exam_written', { ...ids, p_grades }),
+    submit: (responses: Record<string, string>, late = 0) =>
+      submitMockExamRun(database, run_id, responses, new Date(expiry + late)),
+    grade: (grades: Record<string, boolean>) =>
+      storeWrittenGrades(database, run_id, new Map(Object.entries(grades))),
   };
 }
 
@@ -98,19 +94,19 @@ test.each([
 
 test('a submitted run takes no more answers', () => {
   const { submit, answer, grades, questions } = startRun();
-  expect(submit({})).toMatchObject([{ already_submitted: false }]);
-  expect(submit({ [questions.second]: 'A' })).toMatchObject([{ already_submitted: true }]);
+  const submitted = submit({});
+  expect(submit({ [questions.second]: 'A' }, 1000)).toEqual(submitted);
   expect(() => answer(questions.second)).toThrow('Mock exam run is not active');
   expect(grades()).toEqual([true]);
 });
 
 test('written answers are graded after submitting, completely and once', () => {
   const { submit, grade, grades, run, questions } = startRun();
-  expect(grade({})).toEqual([]);
+  expect(() => grade({})).toThrow('not submitted');
   submit({ [questions.written]: 'Because' });
   expect(() => grade({})).toThrow('Incomplete written grades');
-  expect(grade({ [questions.written]: true, [questions.first]: false })).toEqual([{ saved: true }]);
-  expect(grade({ [questions.written]: false })).toEqual([{ saved: true }]);
+  grade({ [questions.written]: true, [questions.first]: false });
+  grade({ [questions.written]: false });
   expect(grades()).toEqual([true, true]);
   expect(run()).toMatchObject({ correct_count: 2, gradable_count: 4 });
 });

@@ -83,7 +83,9 @@ export function mockExamGenerationSchema(count: number, types: Types = []) {
     ),
     type: z.enum(allowedTypes(types)),
     options: z.array(option).check(z.maxLength(4)),
-    answer: described('Reference answer in GitHub-flavored Markdown with semantic math/code.'),
+    answer: described(
+      'Reference answer in GitHub-flavored Markdown with semantic math/code. For a choice question only the letter; for a fill-in question plain text, exactly as a student types it.',
+    ),
     topic: z.string(),
     difficulty: DifficultySchema,
     rationale: described('Teaching rationale in GitHub-flavored Markdown with semantic math/code.'),

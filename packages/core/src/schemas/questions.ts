@@ -1,6 +1,7 @@
 import * as z from 'zod/mini';
 
 export const QUESTION_TYPES = ['multiple_choice', 'true_false', 'free_response', 'fill_blank'] as const;
+export const DEFAULT_QUESTION_COUNT = 10;
 export const MOCK_EXAM_COUNTS = [10, 20, 30] as const;
 
 export const QuestionTypeSchema = z.enum(QUESTION_TYPES);

@@ -1,0 +1,104 @@
+// A run is one attempt at an exam. Nothing ends it here when its time is up: the page submits it.
+import type { ServiceAnswer, ServiceData } from '#contracts/services';
+import type { Row } from '#contracts/tables';
+import * as m from '#messages';
+import type { StudyParts } from '../parts.ts';
+import { failure } from '../practice/failure.ts';
+import { gradeWrittenAnswers } from '../practice/model-calls.ts';
+import { answersOf, questionsOf, storeAnswer, storeWrittenGrades, submitMockExamRun } from '../procedures.ts';
+import { recordLlmUsage } from '../usage.ts';
+import { runView } from './views.ts';
+
+export function startMockExam(
+  { database }: StudyParts,
+  { examId, timed }: ServiceData<'lib/mock-exams:startMockExam'>,
+  now = new Date(),
+): ServiceAnswer<'lib/mock-exams:startMockExam'> {
+  try {
+    const exam = database.find('mock_exams', examId);
+    if (exam?.status !== 'ready') return { error: m.mock_exam_err_not_ready() };
+    const minutes = exam.suggested_duration_minutes;
+    const run = database.durably(() =>
+      database.mutate('mock_exam_runs', {
+        mock_exam_id: examId,
+        user_id: database.userId,
+        timed,
+        duration_minutes: timed ? minutes : null,
+        expires_at: timed ? new Date(now.getTime() + minutes * 60_000).toISOString() : null,
+        total_count: exam.question_count,
+      }),
+    );
+    return { ok: true, run: runView(database, run) };
+  } catch (error) {
+    return failure(error, m.mock_exam_err_start());
+  }
+}
+
+export function saveMockExamAnswer(
+  { database }: StudyParts,
+  { runId, questionId, response }: ServiceData<'lib/mock-exams:saveMockExamAnswer'>,
+  now = new Date(),
+): ServiceAnswer<'lib/mock-exams:saveMockExamAnswer'> {
+  try {
+    const run = database.find('mock_exam_runs', runId);
+    if (run?.status !== 'in_progress') return { error: m.mock_exam_err_inactive() };
+    if (run.expires_at && new Date(run.expires_at) <= now) {
+      return { error: m.mock_exam_err_time_up(), expired: true };
+    }
+    if (database.find('mock_exam_questions', questionId)?.mock_exam_id !== run.mock_exam_id) {
+      return { error: m.mock_exam_err_question_not_found() };
+    }
+    storeAnswer(database, runId, questionId, response);
+    return { ok: true };
+  } catch (error) {
+    return failure(error, m.mock_exam_err_save_answer());
+  }
+}
+
+export function submitMockExam(
+  { database }: StudyParts,
+  { runId, responses }: ServiceData<'lib/mock-exams:submitMockExam'>,
+): ServiceAnswer<'lib/mock-exams:submitMockExam'> {
+  try {
+    const run = submitMockExamRun(database, runId, responses);
+    return run ? { ok: true, examId: run.mock_exam_id } : { error: m.mock_exam_err_attempt_not_found() };
+  } catch (error) {
+    return failure(error, m.mock_exam_err_submit());
+  }
+}
+
+/** By question id. A blank answer is wrong without asking the model. */
+async function writtenGrades({ database, model }: StudyParts, run: Row<'mock_exam_runs'>) {
+  const answers = answersOf(database, run.id);
+  const written = questionsOf(database, run.mock_exam_id)
+    .filter(({ question_type }) => question_type === 'free_response')
+    .map(({ id, stem, answer, rationale }) => {
+      const response = answers.get(id)?.response.trim() ?? '';
+      return { id, stem, answer, rationale, response };
+    });
+  const allWrong = new Map(written.map(({ id }) => [id, false]));
+  const items = written.filter(({ response }) => response);
+  if (!items.length) return allWrong;
+
+  const graded = await gradeWrittenAnswers(model, items);
+  const use = { documentId: null, feature: 'questions', variant: 'mock_exam_grading' } as const;
+  recordLlmUsage(database, { ...use, model: graded.model, ...graded.usage });
+  return new Map([...allWrong, ...graded.grades]);
+}
+
+export async function gradeMockExamWritten(
+  parts: StudyParts,
+  { runId }: ServiceData<'lib/mock-exams:gradeMockExamWritten'>,
+): Promise<ServiceAnswer<'lib/mock-exams:gradeMockExamWritten'>> {
+  const run = parts.database.find('mock_exam_runs', runId);
+  if (run?.status !== 'submitted') return { error: m.mock_exam_err_attempt_not_found() };
+  if (run.gradable_count === run.total_count) return { ok: true };
+  try {
+    storeWrittenGrades(parts.database, runId, await writtenGrades(parts, run));
+    return { ok: true };
+  } catch (error) {
+    // Also for a provider's failure: after an exam, what the student must hear is that the attempt is safe.
+    console.error('Could not grade the written answers:', error);
+    return { error: m.mock_exam_err_grade_written() };
+  }
+}

@@ -1,0 +1,39 @@
+// In JSON, "\theta" with one backslash is valid: it arrives as a tab and "heta". So do \beta, \frac, \rho and \nu.
+import type * as z from 'zod/mini';
+
+/** Code and escaped dollars come first, so that no dollar of theirs opens a formula. */
+const spans = new RegExp(
+  [
+    /```[\s\S]*?(?:```|$)|`[^`\n]*`|\\\$/,
+    /\$\$(?<dollars>[\s\S]+?)\$\$|\\\[(?<brackets>[\s\S]+?)\\\]/,
+    /\\\((?<parentheses>[\s\S]+?)\\\)/,
+    // Neither "$5 or $10" nor "$5, so $x$" holds a formula between its first two dollars.
+    /\$(?!\d[^$]*[\s(]\$)(?<inline>(?:\\\$|[^$])+)\$(?!\d)/,
+  ]
+    .map(({ source }) => source)
+    .join('|'),
+  'g',
+);
+
+const holdsAny = (characters: string, formula = '') => [...characters].some((one) => formula.includes(one));
+
+export function hasBrokenFormula(text: string): boolean {
+  return [...text.matchAll(spans)].some(
+    ({ groups: { dollars, brackets, parentheses, inline } = {} }) =>
+      holdsAny('\t\b\f\r', dollars ?? brackets) || holdsAny('\t\b\f\r\n', parentheses ?? inline),
+  );
+}
+
+/** The paths of all texts in a JSON value that hold one. */
+function brokenTexts(value: unknown, path: string[] = []): string[][] {
+  if (typeof value === 'string') return hasBrokenFormula(value) ? [path] : [];
+  if (typeof value !== 'object' || value === null) return [];
+  return Object.entries(value).flatMap(([key, member]) => brokenTexts(member, [...path, key]));
+}
+
+const message =
+  'A formula holds a control character or an inline one a line break. In JSON, write every LaTeX backslash twice, as in "\\\\theta"';
+
+/** As issues, which the model reads before its second attempt. */
+export const formulaIssues = (answer: unknown): z.core.$ZodIssue[] =>
+  brokenTexts(answer).map((path) => ({ code: 'custom', path, message }));
