@@ -115,7 +115,10 @@ test('a deleted card comes back as it was, and the weakest topic stands first', 
   const { user_id: userId, addDocument } = openPage();
   const { id: documentId } = addDocument();
   const content = { front: 'Q', back: 'A', hint: null, topic: 'B', sourcePage: 2 };
-  const { id } = await flashcardStore.insertFlashcard(userId, documentId, documentId, 'Deck', content, 0);
+  const { id } = await flashcardStore.insertFlashcard(
+    { userId, documentId, deckId: documentId, deckTitle: 'Deck', position: 0 },
+    content,
+  );
   await flashcardStore.saveFlashcardReview(id, {
     box: 3,
     dueAt: '2027-01-01T00:00:00Z',

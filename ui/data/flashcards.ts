@@ -26,6 +26,11 @@ export interface Flashcard extends FlashcardContent, FlashcardReview {
   createdAt: string;
 }
 
+interface CardPlace extends Pick<Flashcard, 'deckId' | 'deckTitle' | 'position'> {
+  userId: string;
+  documentId: string;
+}
+
 const cards = () => localClient.from('flashcards');
 
 const cardOf = (row: Row<'flashcards'>): Flashcard => ({
@@ -69,34 +74,26 @@ export const flashcardStore = {
     return rows.map(cardOf);
   },
 
-  async insertFlashcard(
-    userId: string,
-    documentId: string,
-    deckId: string,
-    deckTitle: string,
-    content: FlashcardContent,
-    position: number,
-  ): Promise<Flashcard> {
-    const place = {
+  async insertFlashcard(place: CardPlace, content: FlashcardContent): Promise<Flashcard> {
+    const { userId, documentId, deckId, deckTitle, position } = place;
+    const row = {
       user_id: userId,
       document_id: documentId,
       deck_id: deckId,
       deck_title: deckTitle,
       position,
+      ...contentColumns(content),
     };
-    return cardOf(
-      await dataOf(
-        cards()
-          .insert({ ...place, ...contentColumns(content) })
-          .select()
-          .single(),
-      ),
-    );
+    return cardOf(await dataOf(cards().insert(row).select().single()));
   },
 
-  async updateFlashcardContent(id: string, content: FlashcardContent, resetReview: boolean): Promise<void> {
-    const unlearned = { box: 1, dueAt: new Date().toISOString(), reviews: 0, lapses: 0 };
-    const changes = { ...contentColumns(content), ...(resetReview && reviewColumns(unlearned)) };
+  /** With a `review`, that is stored too. */
+  async updateFlashcardContent(
+    id: string,
+    content: FlashcardContent,
+    review?: FlashcardReview,
+  ): Promise<void> {
+    const changes = { ...contentColumns(content), ...(review && reviewColumns(review)) };
     await dataOf(cards().update(changes).eq('id', id));
   },
 

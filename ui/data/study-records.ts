@@ -1,5 +1,6 @@
 import { fromPlain } from '#contracts/failures';
 import { dataOf } from '#contracts/local-client';
+import type { QuestionType } from '#core/schemas/questions';
 import { localClient } from './client.ts';
 
 /** The notes of a style, or else the latest that have a text; with the pages that were marked since. */
@@ -30,7 +31,21 @@ export async function loadNotes(documentId: string, style?: string) {
 
 const otherQuestionTypes = ['true_false', 'free_response', 'fill_blank'] as const;
 
-export async function loadQuestions(documentId: string) {
+export interface PracticeQuestion {
+  id: string;
+  stem: string;
+  options: string[];
+  /** The letter of the right option, or the expected text. */
+  answer: string;
+  type: QuestionType;
+  difficulty: string | null;
+  topic: string | null;
+  rationale: string | null;
+  /** Written in the style of a past paper. */
+  fromPaper: boolean;
+}
+
+export async function loadQuestions(documentId: string): Promise<PracticeQuestion[]> {
   const rows = await dataOf(
     localClient.from('generated_questions').select().eq('document_id', documentId).order('created_at'),
   );
@@ -39,11 +54,11 @@ export async function loadQuestions(documentId: string) {
     stem: row.stem,
     options: Array.isArray(row.options) ? (row.options as string[]) : [],
     answer: row.answer,
-    type: otherQuestionTypes.find((type) => type === row.question_type) ?? ('multiple_choice' as const),
+    type: otherQuestionTypes.find((type) => type === row.question_type) ?? 'multiple_choice',
     difficulty: row.difficulty,
     topic: row.topic,
     rationale: row.rationale,
-    sourcePaperId: row.source_paper_id,
+    fromPaper: row.source_paper_id !== null,
   }));
 }
 
@@ -71,9 +86,12 @@ interface QuestionAttempt {
 /** Only for the weak topics: a failure here must not interrupt the practice. */
 export async function recordQuestionAttempt(attempt: QuestionAttempt): Promise<void> {
   const { userId, documentId, questionId, ...outcome } = attempt;
-  await localClient
-    .from('question_attempts')
-    .insert({ user_id: userId, document_id: documentId, question_id: questionId, ...outcome });
+  const insert = (question_id: string | null) =>
+    localClient
+      .from('question_attempts')
+      .insert({ user_id: userId, document_id: documentId, question_id, ...outcome });
+  // The question is gone when a set was finished while the page was being reloaded. Its topic still counts.
+  if ((await insert(questionId)).error && questionId) await insert(null);
 }
 
 export interface WeakTopicStat {

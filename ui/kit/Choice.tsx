@@ -1,19 +1,27 @@
-import { Check, X } from 'lucide-react';
+import { Check, type LucideIcon, X } from 'lucide-react';
 import type { ComponentProps, ReactNode } from 'react';
 import styles from './Choice.module.css';
 import { classes } from './classes.ts';
 
-const verdictMarks = { correct: <Check />, reveal: <Check />, incorrect: <X />, dim: null };
+/** `reveal` is the right choice that wasn't chosen. */
+export type ChoiceState = 'idle' | 'chosen' | 'correct' | 'incorrect' | 'reveal' | 'dim';
+
+const verdictMarks: Partial<Record<ChoiceState, LucideIcon>> = {
+  correct: Check,
+  reveal: Check,
+  incorrect: X,
+};
 
 interface ChoiceProps extends ComponentProps<'button'> {
   /** A letter or an icon. */
   mark: ReactNode;
   chosen: boolean;
-  verdict?: keyof typeof verdictMarks;
+  verdict?: ChoiceState;
 }
 
 /** The lettered answer of a question, and any choice that needs a sentence. */
 export function Choice({ mark, chosen, verdict, className, children, ...props }: ChoiceProps) {
+  const VerdictMark = verdict && verdictMarks[verdict];
   return (
     <button
       type="button"
@@ -22,9 +30,11 @@ export function Choice({ mark, chosen, verdict, className, children, ...props }:
       data-answer-state={verdict}
       {...props}
     >
-      <b>{mark}</b>
+      <b aria-hidden data-answer-marker>
+        {mark}
+      </b>
       <span>{children}</span>
-      {verdict && verdictMarks[verdict]}
+      {VerdictMark && <VerdictMark data-answer-status />}
     </button>
   );
 }
@@ -34,18 +44,18 @@ export function Chips({ children }: { children: ReactNode }) {
   return <div className={styles.chips}>{children}</div>;
 }
 
-interface FeedbackProps {
+interface FeedbackProps extends Pick<ComponentProps<'div'>, 'role' | 'className'> {
   verdict?: 'correct' | 'incorrect';
-  title: string;
+  title?: ReactNode;
   detail?: string;
   children: ReactNode;
 }
 
 /** What came of an answer. */
-export function Feedback({ verdict, title, detail, children }: FeedbackProps) {
+export function Feedback({ verdict, title, detail, role, className, children }: FeedbackProps) {
   return (
-    <div role="status" className={styles.feedback} data-verdict={verdict}>
-      <b>{title}</b>
+    <div role={role} className={classes(styles.feedback, className)} data-verdict={verdict}>
+      {title && <b>{title}</b>}
       {detail && <small>{detail}</small>}
       <div>{children}</div>
     </div>

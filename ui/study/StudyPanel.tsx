@@ -12,10 +12,15 @@ import styles from './StudyPanel.module.css';
 import { isStudyTab, STUDY_TABS, studyTabIcons, studyTabLabels } from './tabs.ts';
 import type { CaptureLink, NotesLink, ToolProps } from './tools/inputs.ts';
 import { TutorTab } from './tools/TutorTab.tsx';
-import { FlashcardsPanel, QuestionsPanel } from './tools/unavailable.tsx';
 
 // The lecture must not wait for the typesetter of formulas.
 const SummaryPanel = lazy(async () => ({ default: (await import('./notes/index.ts')).SummaryPanel }));
+const FlashcardsPanel = lazy(async () => ({
+  default: (await import('./flashcards/FlashcardsPanel.tsx')).FlashcardsPanel,
+}));
+const QuestionsPanel = lazy(async () => ({
+  default: (await import('./questions/QuestionsPanel.tsx')).QuestionsPanel,
+}));
 
 const COMPACT_BELOW = 520;
 

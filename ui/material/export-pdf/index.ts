@@ -1,5 +1,6 @@
 import { printStudyPdf } from '../../data/study-pdf.ts';
 import { untilShown } from '../../markdown/index.ts';
+import { downloadBlob } from '../download.ts';
 import { buildStudyPdfArticle, type StudyPdfOptions } from './article.ts';
 import { fitWideContent } from './fit.ts';
 import { buildStudyPdfHtml, papers } from './page.ts';
@@ -16,7 +17,7 @@ export async function exportStudyPdf(
   { layout = 'portrait', omitSlideReferences = false }: Partial<StudyPdfOptions> = {},
 ): Promise<void> {
   const pdf = await renderStudyPdf(title, element, { layout, omitSlideReferences });
-  downloadPdfBlob(`${studyPdfFileName(baseName)}.pdf`, pdf);
+  downloadBlob(`${studyPdfFileName(baseName)}.pdf`, pdf);
 }
 
 /** The printed page runs no script, so what is too wide for the paper is measured and scaled in this window. */
@@ -32,10 +33,4 @@ async function renderStudyPdf(title: string, element: HTMLElement, options: Stud
   } finally {
     article.remove();
   }
-}
-
-function downloadPdfBlob(download: string, pdf: Blob): void {
-  const href = URL.createObjectURL(pdf);
-  Object.assign(document.createElement('a'), { href, download }).click();
-  setTimeout(() => URL.revokeObjectURL(href));
 }

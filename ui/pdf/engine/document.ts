@@ -42,6 +42,11 @@ export class PdfDocument {
     return viewport;
   }
 
+  /** The same pages with a life of their own. */
+  copy(): PdfDocument {
+    return new PdfDocument(new PdfFile(this.file.bytes), this.#viewports);
+  }
+
   destroy(): void {
     this.file.close();
   }

@@ -14,24 +14,38 @@ interface Lecture {
   documentId: string;
 }
 
+/** One is drawn while another is encoded and a third is stored. */
+const PAGES_AT_ONCE = 3;
+
 const cache = new PageImageUploadCache();
 
 const uploadPageImage = (doc: PdfDocument, page: number, marks: PageAnnotations, path: string) =>
-  cache.upload(doc, path, JSON.stringify(marks), async () =>
+  cache.upload(doc.file.bytes, path, JSON.stringify(marks), async () =>
     storePageImage(path, await renderAnnotatedPageJpeg(doc, page, marks)),
   );
 
 /** Returns the paths of the pictures, in the order of `pages`. */
 async function uploadPageImages(lecture: Lecture, name: string, pages: number[], onProgress?: Progress) {
-  const { doc, annotations, userId, documentId } = lecture;
-  const paths: string[] = [];
-  for (const page of pages) {
-    const path = `${userId}/${documentId}/${name}-${page}.jpg`;
-    await uploadPageImage(doc, page, marksOn(annotations, page), path);
-    paths.push(path);
-    onProgress?.(paths.length, pages.length);
+  const { annotations, userId, documentId } = lecture;
+  const pathOf = (page: number) => `${userId}/${documentId}/${name}-${page}.jpg`;
+  // The student may leave the lecture meanwhile, which destroys its document.
+  const doc = lecture.doc.copy();
+  const waiting = [...pages];
+  let done = 0;
+  async function uploadNext(): Promise<void> {
+    for (let page = waiting.shift(); page; page = waiting.shift()) {
+      await uploadPageImage(doc, page, marksOn(annotations, page), pathOf(page));
+      done++;
+      if (!doc.file.closed.aborted) onProgress?.(done, pages.length);
+    }
   }
-  return paths;
+  try {
+    await Promise.all(Array.from({ length: PAGES_AT_ONCE }, uploadNext));
+    return pages.map(pathOf);
+  } finally {
+    waiting.length = 0;
+    doc.destroy();
+  }
 }
 
 const pagesOf = (doc: PdfDocument) => Array.from({ length: doc.pageCount }, (_, index) => index + 1);

@@ -1,0 +1,49 @@
+// What the stories and figures of flashcards, questions and exams share.
+import { readFile } from 'node:fs/promises';
+import type { Locator } from 'playwright';
+import { LocalDatabase } from '../src/main/local/database/index.ts';
+import type { OpenWindow } from './open-window.ts';
+
+/** Works on the host's database from outside. */
+export function inDatabase<Result>(
+  { userData }: OpenWindow,
+  work: (database: LocalDatabase) => Result,
+): Result {
+  const database = new LocalDatabase(userData);
+  try {
+    return work(database);
+  } finally {
+    database.close();
+  }
+}
+
+export function lectureId(app: OpenWindow, words: string): string {
+  const documents = inDatabase(app, (database) => database.rows('documents'));
+  const lecture = documents.find(({ title }) => title.normalize().includes(words));
+  if (!lecture) throw new Error(`No lecture is about "${words}".`);
+  return lecture.id;
+}
+
+/** Shows a study tool beside a lecture, and waits for the lecture's first page. */
+export async function openTool(app: OpenWindow, documentId: string, tool: 'flashcards' | 'questions') {
+  await app.goto(`/study/${documentId}`);
+  await app.page.locator('[data-page="1"]').waitFor({ state: 'attached' });
+  await app.command(`study-${tool}`);
+  const panel = app.page.locator(`#study-tabpanel-${tool}`);
+  await panel.waitFor();
+  return panel;
+}
+
+export const button = (within: Pick<Locator, 'getByRole'>, name: string | RegExp) =>
+  within.getByRole('button', { name, exact: true });
+
+/** The file that a click on `control` downloads. */
+export async function download(control: Locator) {
+  const [file] = await Promise.all([control.page().waitForEvent('download'), control.click()]);
+  return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) };
+}
+
+export async function pickPdf(control: Locator, name: string, pdf: Uint8Array): Promise<void> {
+  const [chooser] = await Promise.all([control.page().waitForEvent('filechooser'), control.click()]);
+  await chooser.setFiles({ name, mimeType: 'application/pdf', buffer: Buffer.from(pdf) });
+}

@@ -1,0 +1,52 @@
+import { type RefObject, useState } from 'react';
+import { ConfirmDialog } from './Dialog.tsx';
+
+export interface Confirmation {
+  title: string;
+  description: string;
+  confirmLabel: string;
+  destructive?: boolean;
+  /** Reports its own failure. The dialog stays until it has ended. */
+  run: () => unknown;
+  /** Takes the focus after a yes, when what was pressed is gone then. */
+  focusAfter?: RefObject<HTMLElement | null>;
+}
+
+/** A text of the form "Delete it? This follows." as a dialog's two lines. */
+export function questionAndConsequence(words: string) {
+  const end = words.lastIndexOf('? ') + 1;
+  return { title: words.slice(0, end), description: words.slice(end + 1) };
+}
+
+/** `ask` takes the action as it is meant now, whatever changes while the student decides. */
+export function useConfirmation() {
+  const [asked, setAsked] = useState<Confirmation>();
+  const [stage, setStage] = useState<'declined' | 'asking' | 'running' | 'done'>('declined');
+
+  function ask(confirmation: Confirmation) {
+    setAsked(confirmation);
+    setStage('asking');
+  }
+
+  async function confirm() {
+    if (stage !== 'asking') return; // the dialog is fading out
+    setStage('running');
+    await asked?.run();
+    setStage('done');
+  }
+
+  const dialog = (
+    <ConfirmDialog
+      open={stage === 'asking' || stage === 'running'}
+      onOpenChange={() => setStage('declined')}
+      title={asked?.title ?? ''}
+      description={asked?.description}
+      confirmLabel={asked?.confirmLabel ?? ''}
+      destructive={asked?.destructive}
+      busy={stage === 'running'}
+      finalFocus={stage === 'done' ? asked?.focusAfter : undefined}
+      onConfirm={confirm}
+    />
+  );
+  return { ask, dialog };
+}

@@ -1,0 +1,94 @@
+import * as m from '#messages';
+import type { FlashcardContent } from '../../data/flashcards.ts';
+import { findSpans } from '../../markdown/index.ts';
+import { downloadBlob } from '../../material/index.ts';
+import type { FlashcardDeck } from './decks.ts';
+
+export type ExportFormat = 'anki' | 'csv';
+
+const linesOf = (lines: string[]) => lines.map((line) => `${line}\n`).join('');
+
+/** Anki reads formulas between \( and \) or \[ and \]. Prices and the dollars in code stay as they are. */
+function withAnkiMath(text: string): string {
+  const outsideCode = text.replace(/(`+)[^`]+\1/g, (code) => 'x'.repeat(code.length));
+  let converted = '';
+  let done = 0;
+  for (const { kind, start, end } of findSpans(outsideCode)) {
+    if (kind !== 'math' || text[start] !== '$') continue;
+    const formula = text.startsWith('$$', start)
+      ? `\\[${text.slice(start + 2, end - 2).trim()}\\]`
+      : `\\(${text.slice(start + 1, end - 1).trim()}\\)`;
+    converted += text.slice(done, start) + formula;
+    done = end;
+  }
+  return converted + text.slice(done);
+}
+
+export function ankiFieldHtml(text: string): string {
+  return (
+    withAnkiMath(text.trim().replace(/\r\n?/g, '\n'))
+      .replaceAll('&', '&amp;')
+      .replaceAll('<', '&lt;')
+      .replaceAll('>', '&gt;')
+      .replaceAll('"', '&quot;')
+      // Anki skips a line that begins with "#".
+      .replace(/^#/, '&#35;')
+      .replace(/\*\*([^*\n]+)\*\*/g, '<strong>$1</strong>')
+      .replaceAll('\n', '<br>')
+      .replaceAll('\t', ' ')
+  );
+}
+
+const ankiTags = ({ topic, sourcePage }: FlashcardContent) =>
+  ['mivex', topic?.trim().replace(/\s+/g, '-'), sourcePage && `slide-${sourcePage}`]
+    .filter(Boolean)
+    .join(' ');
+
+export function buildAnkiExport(deckTitle: string, cards: FlashcardContent[]): string {
+  const fieldsOf = (card: FlashcardContent) => [card.front, card.back, card.hint ?? ''].map(ankiFieldHtml);
+  return linesOf([
+    '#separator:tab',
+    '#html:true',
+    `#deck:Mivex::${deckTitle.replace(/[\r\n\t]+/g, ' ').trim()}`,
+    '#columns:Front\tBack\tHint\tTags',
+    '#tags column:4',
+    ...cards.map((card) => [...fieldsOf(card), ankiTags(card)].join('\t')),
+  ]);
+}
+
+/** A spreadsheet runs a cell that begins like a formula, and a model may have written it. */
+function csvCell(text: string): string {
+  const wouldRun = /^[=+\-@\t\r]/.test(text) && !/^[+-]?\d+(?:\.\d+)?$/.test(text);
+  return `"${wouldRun ? "'" : ''}${text.replaceAll('"', '""')}"`;
+}
+
+export function buildCsvExport(cards: FlashcardContent[]): string {
+  const rows = [
+    ['Front', 'Back', 'Hint', 'Topic', 'Source Page'],
+    ...cards.map(({ front, back, hint, topic, sourcePage }) => [front, back, hint, topic, sourcePage]),
+  ];
+  return linesOf(rows.map((cells) => cells.map((cell) => csvCell(String(cell ?? ''))).join(',')));
+}
+
+export function flashcardsExportFileName(baseName: string, extension: string): string {
+  const name = baseName
+    .normalize('NFKC')
+    .replace(/[\p{Cc}<>:"/\\|?*]/gu, '-')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 80);
+  return `${name || 'lecture'}-flashcards.${extension}`;
+}
+
+export function downloadDeck(deck: FlashcardDeck, format: ExportFormat, documentTitle?: string): void {
+  const baseName = `${documentTitle || m.flashcards_default_deck_title()}-${deck.title}`;
+  // Without the byte-order mark, spreadsheets read Korean in another encoding.
+  const [content, type, extension] =
+    format === 'anki'
+      ? [buildAnkiExport(deck.title, deck.cards), 'text/plain', 'txt']
+      : [`\uFEFF${buildCsvExport(deck.cards)}`, 'text/csv', 'csv'];
+  downloadBlob(
+    flashcardsExportFileName(baseName, extension),
+    new Blob([content], { type: `${type};charset=utf-8` }),
+  );
+}

@@ -1,0 +1,68 @@
+// What the flashcards and the practice questions share.
+import { toUserMessage } from '#contracts/provider-messages';
+import type { ServiceFailure } from '#contracts/services';
+import * as m from '#messages';
+import { Store } from '../../data/store.ts';
+import { toast } from '../../kit/toast.tsx';
+import { uploadDocumentPages } from '../../pdf/images/index.ts';
+import type { ToolProps } from './inputs.ts';
+
+export type Lecture = Pick<ToolProps, 'userId' | 'documentId'>;
+export type Source = ToolProps['sourceRef']['current'];
+
+export interface GeneratingState {
+  /** What is going on, while material is being made. */
+  progress?: string;
+  /** Of the last load or generation. */
+  error?: string;
+}
+
+interface Generation {
+  /** Gets the pictures of all pages, and calls the service. */
+  write(imagePaths: string[]): Promise<{ ok: true } | ServiceFailure>;
+  /** Shows what the service has stored. */
+  show(): Promise<void>;
+  fallback: string;
+}
+
+/** A tool's material of one lecture. It outlives the tab, so that a student who returns finds it still at work. */
+export class GeneratedMaterial<State extends GeneratingState> extends Store<State> {
+  protected readonly lecture: Lecture;
+
+  constructor(lecture: Lecture, state: State) {
+    super(state);
+    this.lecture = lecture;
+  }
+
+  protected report(progress: string | undefined, error?: string): void {
+    this.set({ progress, error } as Partial<State>);
+  }
+
+  protected async generateFrom(source: Source, { write, show, fallback }: Generation): Promise<void> {
+    if (this.state.progress) return;
+    if (!source) return void toast.error(m.study_err_open_pdf_first());
+    const count = source.doc.pageCount;
+    this.report(count === 1 ? m.study_preparing_slides_one() : m.study_preparing_slides_other({ count }));
+    const reportPage = (done: number, total: number) =>
+      this.report(m.study_preparing_progress({ done, total }));
+    const answer = await uploadDocumentPages({ ...source, ...this.lecture }, reportPage)
+      .then(write)
+      .catch((error) => ({ error: toUserMessage(error, fallback) }));
+    if ('error' in answer) {
+      toast.error(answer.error);
+      return this.report(undefined, answer.error);
+    }
+    await show();
+    this.report(undefined, this.state.error);
+  }
+}
+
+/** Makes one for each lecture, and keeps it for the life of the page. */
+export function perLecture<Material>(create: (lecture: Lecture) => Material) {
+  const made = new Map<string, Material>();
+  return ({ userId, documentId }: Lecture): Material => {
+    const material = made.get(documentId) ?? create({ userId, documentId });
+    made.set(documentId, material);
+    return material;
+  };
+}
