@@ -7,6 +7,8 @@ export const DRELO_STORAGE_HOST = 'files.tarvel.example';
 export const DRELO_DOWNLOAD_DOMAINS = [
   'tarvel.example',
   'instructure.com',
+  'canvas-user-content.com',
+  'inscloudgate.net',
   'amazonaws.com',
   'cloudfront.net',
 ];

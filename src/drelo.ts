@@ -135,6 +135,9 @@ export interface DreloSource {
   folderId?: string | null;
 }
 
+/** Whether a file's newest version lies in the library as documents. */
+export const isStudyable = ({ versions }: DreloSource) => Boolean(versions.at(-1)?.documentIds.length);
+
 /** Dates and times are those of Seoul. */
 export interface DreloEvent {
   id: string;

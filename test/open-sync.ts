@@ -9,10 +9,12 @@ import {
   DreloSync,
   DreloToken,
 } from '../src/main/drelo/index.ts';
+import type { MaterialParts } from '../src/main/drelo/materials/index.ts';
 import { checked } from '../src/main/local/checked.ts';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import { LocalFiles } from '../src/main/local/files.ts';
 import { bootstrapLocal } from '../src/main/local/legacy/index.ts';
+import { WorkingPdf } from '../src/main/local/working-pdf/index.ts';
 import { openSecrets } from '../src/main/platform/chromium/secrets.ts';
 import { courseEvents } from './stand-ins/answers/events.ts';
 import { openOutsideWorld } from './stand-ins/index.ts';
@@ -20,12 +22,26 @@ import { termOf } from './stand-ins/semester.ts';
 
 export const TOKEN = 'the-token-of-garam';
 
+export type Readers = Pick<MaterialParts, 'parser' | 'office'>;
+
+/** Take every file for one empty page, so that tests of other things need no browser. */
+const onePage = async (bytes: Uint8Array) => ({ bytes: bytes.slice(), pageCount: 1, text: '' });
+const blindReaders: Readers = {
+  parser: {
+    extractPdf: async () => ({ text: '', pages: 1 }),
+    withPdf: () => Promise.reject(new Error('This test has no PDF parser.')),
+  },
+  office: { convertOfficePdf: onePage, convertPresentation: onePage },
+};
+
 /** The sync engine on a real database, against the stand-in LMS, without a window. */
-export async function openSync({ changed = () => {}, now = new Date() } = {}) {
+export async function openSync({ changed = () => {}, now = new Date(), readers = blindReaders } = {}) {
   const userData = mkdtempSync(join(tmpdir(), 'mivex-sync-'));
   const outside = await openOutsideWorld({ now });
   const database = new LocalDatabase(userData);
-  bootstrapLocal(database, new LocalFiles(join(userData, 'files'), database.userId), userData);
+  const files = new LocalFiles(join(userData, 'files'), database.userId);
+  const workingPdf = new WorkingPdf(database, files);
+  bootstrapLocal(database, files, userData);
   const machine = { isKeychainLocked: false, chatgptAccount: null as string | null };
   /** Answers in the model's place, and keeps what it was asked. */
   const model = {
@@ -37,6 +53,9 @@ export async function openSync({ changed = () => {}, now = new Date() } = {}) {
   const start = () =>
     new DreloSync({
       store: new DreloStore(database),
+      files,
+      workingPdf,
+      ...readers,
       token: new DreloToken(userData, {
         ...openSecrets(() => key),
         available: () => !machine.isKeychainLocked,
@@ -71,6 +90,8 @@ export async function openSync({ changed = () => {}, now = new Date() } = {}) {
     userData,
     outside,
     database,
+    files,
+    workingPdf,
     machine,
     model,
     news,
@@ -88,6 +109,7 @@ export async function openSync({ changed = () => {}, now = new Date() } = {}) {
     },
     async [Symbol.asyncDispose]() {
       await sync.stop();
+      await workingPdf.close();
       database.close();
       outside.close();
       rmSync(userData, { recursive: true });

@@ -87,6 +87,10 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
   const tellPage = throttle(() => window.send('drelo:changed'));
   const sync: DreloSync = new DreloSync({
     store,
+    files,
+    workingPdf,
+    parser,
+    office,
     token,
     fetch,
     changed() {

@@ -8,7 +8,8 @@ import { fetchThrough } from '../stand-ins/network.ts';
 import { runWithStandIns } from './index.ts';
 import { openFakeMac } from './mac.ts';
 import type { FromHost, HostStart, ToHost } from './messages.ts';
-import { fillSemester, publishTerm } from './semester.ts';
+import { catchUp, publishTerm } from './semester.ts';
+import { copySemester } from './semester-copy.ts';
 
 const { userData, networkPort, student, appearance, lockedKeychain, update }: HostStart = JSON.parse(
   process.argv[2] ?? '',
@@ -31,6 +32,7 @@ const feedWith = (release: UpdateInfo): UpdateFeed => ({
   install: () => open(`Mivex ${release.version}`),
 });
 
+if (student === 'semester') copySemester(userData);
 process.on('disconnect', () => process.exit(1));
 process.exit(
   await runWithStandIns({
@@ -48,7 +50,7 @@ process.exit(
     }),
     async beforeWindow(host) {
       publishTerm(host);
-      if (student === 'semester') await fillSemester(host);
+      if (student === 'semester') await catchUp(host);
       if (appearance) host.database.setPreference('appearance', appearance);
       process.on('message', (wish: ToHost) => {
         if (wish === 'quit') return host.desktop.quit();

@@ -1,7 +1,7 @@
-import { randomUUID } from 'node:crypto';
-import { readFileSync } from 'node:fs';
 import type { Host } from '../../src/main/host.ts';
-import { calendarOf, semester, semesterFolder, termOf } from '../stand-ins/semester.ts';
+import { termOf } from '../stand-ins/semester.ts';
+
+const TOKEN = 'the-token-of-garam';
 
 /** The university's dates for the term, which make it the current one in the holiday months too. */
 export function publishTerm({ database }: Host): void {
@@ -16,21 +16,15 @@ export function publishTerm({ database }: Host): void {
   );
 }
 
-/** Brings a new student to mid-semester. One who has been through onboarding stays as they are. */
+/** Brings a new student to mid-semester. The demo and the stories start from a copy of what this leaves. */
 export async function fillSemester(host: Host): Promise<void> {
-  const { database, desktop, chatGPT, sync } = host;
-  if (database.find('profiles', database.userId)?.onboarded_at) return;
-  const hasKeychain = desktop.secrets.available();
-  const [{ courses }] = await Promise.all([
-    sync.connect('the-token-of-garam', hasKeychain),
-    hasKeychain && chatGPT.authService().connect(),
-  ]);
-  if (hasKeychain) await sync.setCalendarAI(true);
+  const { database, chatGPT, sync } = host;
+  const [{ courses }] = await Promise.all([sync.connect(TOKEN), chatGPT.authService().connect()]);
+  await sync.setCalendarAI(true);
   await sync.select(courses.map(({ remoteId }) => remoteId));
   await sync.idle();
   // The dates stay once they are read. Left on, the reading would send requests into every story.
-  if (hasKeychain) await sync.setCalendarAI(false);
-  importLectures(host);
+  await sync.setCalendarAI(false);
   database.mutate(
     'profiles',
     {
@@ -43,24 +37,12 @@ export async function fillSemester(host: Host): Promise<void> {
   );
 }
 
-/** As if the student had imported each on the day it was posted. */
-function importLectures({ database, files }: Host): void {
-  const { iso } = calendarOf(new Date());
-  for (const course of semester.courses) {
-    const [row] = database.rows('courses', 'WHERE title = ?', [course.title]);
-    for (const { name, path, pages, posted } of course.files.filter(({ name }) => name.endsWith('.pdf'))) {
-      const id = randomUUID();
-      const storagePath = `${database.userId}/${id}.pdf`;
-      files.write('documents', storagePath, readFileSync(`${semesterFolder}/${path}`));
-      database.mutate('documents', {
-        id,
-        user_id: database.userId,
-        title: name.slice(0, -'.pdf'.length),
-        storage_path: storagePath,
-        page_count: pages,
-        course_id: row?.id,
-        created_at: new Date(iso(posted)).toISOString(),
-      });
-    }
-  }
+/**
+ * A story's first pass runs before its window opens, so that it doesn't take the faults that the story plans.
+ * Without the keychain the stored token can't be read: the student pastes it again.
+ */
+export async function catchUp({ desktop, sync }: Host): Promise<void> {
+  if (desktop.secrets.available()) sync.start(true);
+  else await sync.connect(TOKEN, false);
+  await sync.idle();
 }

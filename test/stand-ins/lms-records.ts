@@ -36,6 +36,16 @@ export function contentPath(number: number): string | undefined {
   return file && `${semesterFolder}/${file.path}`;
 }
 
+export const fileRecord = (id: number, name: string, size: number, time: string): LmsRecord => ({
+  id,
+  display_name: name,
+  'content-type': contentTypes[extname(name)] ?? 'application/octet-stream',
+  size,
+  created_at: time,
+  updated_at: time,
+  url: `${DRELO_ORIGIN}/files/${id}/download`,
+});
+
 export function lmsCourse(course: Course, now: Date): LmsCourse {
   const { iso, withDates } = calendarOf(now);
   const term = termOf(now);
@@ -93,15 +103,9 @@ export function lmsCourse(course: Course, now: Date): LmsCourse {
         ...at(`assignments/${numberOf(id)}`),
       })),
       pages: [page(1, 'instructor', { en: 'Instructor', ko: '담당 교수' }, Object.values(course.instructor))],
-      files: course.files.map(({ id, name, path, posted }) => ({
-        id: numberOf(id),
-        display_name: name,
-        'content-type': contentTypes[extname(path)],
-        size: statSync(`${semesterFolder}/${path}`).size,
-        created_at: iso(posted),
-        updated_at: iso(posted),
-        url: `${DRELO_ORIGIN}/files/${numberOf(id)}/download`,
-      })),
+      files: course.files.map(({ id, name, path, posted }) =>
+        fileRecord(numberOf(id), name, statSync(`${semesterFolder}/${path}`).size, iso(posted)),
+      ),
       modules: course.modules.map(lmsModule),
     },
     unlistedPages: [page(2, 'class-hours', { en: 'Class hours', ko: '수업 시간' }, hours)],

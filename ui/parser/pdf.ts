@@ -16,6 +16,7 @@ const LONGER_SIDE = 1800;
 let doc: PdfDocument;
 
 export const openPdf: ParserHandlers['openPdf'] = async ({ bytes }) => {
+  doc?.destroy(); // that of the last call, if the page is used again
   doc = await openPdfInBackground(bytes);
   return { pageCount: doc.pageCount };
 };

@@ -1,16 +1,12 @@
 import type { Answer } from '#contracts/bridge';
 import type { DreloRequest } from '#contracts/drelo';
-import { text } from '#messages/text';
 import { CourseSiteView } from '../drelo/index.ts';
 import type { Host } from '../host.ts';
+import { materialCategories, setMaterialCategory } from '../local/filing/index.ts';
 import type { Handlers } from './handlers.ts';
 
-const noConversion = text(
-  'Converting course files isn’t available yet.',
-  '수업 파일 변환은 아직 사용할 수 없어요.',
-);
-
-export function dreloHandlers({ sync, notifications, window, desktop, files, assistant, requests }: Host) {
+export function dreloHandlers(host: Host) {
+  const { sync, notifications, window, desktop, database, files, assistant, requests } = host;
   const site = new CourseSiteView(window);
 
   async function reveal(sourceId: string, hash?: string): Promise<void> {
@@ -48,14 +44,13 @@ export function dreloHandlers({ sync, notifications, window, desktop, files, ass
         await reveal(request.sourceId, request.versionHash);
         return sync.snapshot();
       case 'download':
-        throw new Error(
-          'Downloading course files isn’t available yet. Open the file in Drelo to download it.',
-        );
+        return sync.download(request);
       case 'convert-office':
-        throw new Error(noConversion({}, { locale: request.locale }));
+        return requests.run(request.locale, ({ signal }) => sync.convertOffice(request, signal));
       case 'categories':
+        return materialCategories(database, sync.store.sources(), request.documentIds);
       case 'set-category':
-        throw new Error('Categories of course files aren’t available yet.');
+        return setMaterialCategory(database, sync.store.sources(), request);
       case 'ask':
         return requests.run(request.locale, ({ signal }) => assistant.askCourse(request, signal));
       default:

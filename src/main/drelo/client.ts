@@ -14,8 +14,9 @@ const MAX_REDIRECTS = 7;
 const MAX_PAGES = 100;
 const busyStatuses = [429, 502, 503, 504];
 const redirectStatuses = [301, 302, 303, 307, 308];
+export const PROFILE = '/api/v1/users/self/profile';
 /** Elsewhere a 401 only says that the teacher has closed something. */
-const accountPaths = ['/api/v1/users/self/profile', '/api/v1/courses'];
+const accountPaths = [PROFILE, '/api/v1/courses'];
 
 const recordSchema = z.record(z.string(), z.unknown());
 const remoteId = z.number().positive().refine(Number.isInteger).optional();

@@ -55,15 +55,28 @@ test('250 assignments are all there', async () => {
   expect(sources.filter(({ kind, available }) => kind === 'assignment' && available)).toHaveLength(250);
 });
 
-test.each([401, 403])('a course without Pages, and whose Files answer %i, is synced', async (status) => {
+test.each([401, 403, 404])(
+  'whichever area answers %i is closed: no failure, and nothing gone',
+  async (status) => {
+    await using student = await openCourse();
+    const { site, outside } = student;
+    site.lists.announcements.push({ id: 900, message: '<a href="/courses/101/files/999">Deleted</a>' });
+    for (const area of Object.keys(site.lists)) {
+      site.closed = { [area]: status };
+      // As for a handout that only its link in the closed area led to.
+      if (area !== 'files') outside.answerNext('files?', () => Response.json([]));
+      const state = await student.pass();
+      expect(state.courses[0]?.error, area).toBeNull();
+      expect(state.courses[0]?.lastSyncedAt).not.toBe(student.first.courses[0]?.lastSyncedAt);
+      expect(gone(state), area).toEqual([]);
+    }
+  },
+);
+
+test('a token that is revoked in the middle of a pass is not taken for a closed area', async () => {
   await using student = await openCourse();
-  student.site.closed = { pages: 404, files: status };
-  student.site.lists.announcements.push({ id: 900, message: '<a href="/courses/101/files/999">Deleted</a>' });
-  student.outside.answerNext('/api/v1/files/', failing(status));
-  const state = await student.pass();
-  expect(state.courses[0]?.error).toBeNull();
-  expect(state.courses[0]?.lastSyncedAt).not.toBe(student.first.courses[0]?.lastSyncedAt);
-  expect(gone(state)).toEqual([]);
+  for (const address of ['assignments?', '/profile']) student.outside.answerNext(address, failing(401));
+  expect(await student.pass()).toMatchObject({ needsReconnect: true, connected: false });
 });
 
 test('what the teacher removes is marked as gone, but a file only after a pass without failures', async () => {
@@ -85,7 +98,7 @@ test.each([
   ['pages/instructor', failing(403), 'Instructor: Drelo does not allow access to this material.'],
   ['pages/class-hours', failing(500), 'Module page: Drelo could not complete this request (500).'],
   ['modules?', () => new Response('<title>Sign in</title>'), 'Modules: Drelo sent something other than'],
-  ['files?', failing(404), 'file: Drelo could not complete this request (404).'],
+  ['files?', failing(500), 'file: Drelo could not complete this request (500).'],
 ])('a failure at %s is named, loses nothing, and the next pass mends it', async (address, fault, line) => {
   await using student = await openCourse();
   student.outside.answerNext(address, fault);

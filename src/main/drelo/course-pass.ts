@@ -1,7 +1,7 @@
 import type { DreloCourse, DreloSource } from '#contracts/drelo';
-import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
-import { needsManualDownload } from './downloads.ts';
+import { type DreloClient, PROFILE, type RemoteItem, type RemoteRecord } from './client.ts';
 import { describe, hasStatus, isTokenRefusal } from './errors.ts';
+import type { CourseFiles } from './materials/index.ts';
 import { attachedFileIds, firstText, recordsOf, type SourceKind, sourceIdOf, sourceOf } from './source.ts';
 import type { DreloStore } from './store.ts';
 
@@ -9,9 +9,7 @@ const ANNOUNCEMENT_LIST = 'discussion_topics?only_announcements=true&per_page=10
 const MAX_FAILURE_LINES = 6;
 
 // What the site answers where a teacher has closed something. Asking again won't mend it, so it's no failure.
-const PAGES_CLOSED = [404];
-const FILES_CLOSED = [401, 403];
-const ATTACHMENT_CLOSED = [401, 403, 404];
+const CLOSED = [401, 403, 404];
 
 /** What else follows from what a pass reads. */
 export interface PassListeners {
@@ -33,6 +31,7 @@ export class CoursePass {
   readonly #seen = new Set<string>();
   readonly #pagesRead = new Set<string>();
   readonly #attachedFileIds = new Set<string>();
+  #hasClosedArea = false;
 
   constructor(
     store: DreloStore,
@@ -49,19 +48,20 @@ export class CoursePass {
     this.#path = `/api/v1/courses/${course.remoteId}`;
   }
 
-  async readEverything(): Promise<void> {
+  async readEverything(courseFiles: CourseFiles): Promise<void> {
     await this.#attempt('Syllabus', () => this.#readSyllabus());
     await this.#readList('announcement', ANNOUNCEMENT_LIST);
     await this.#readList('assignment', 'assignments?include[]=submission&per_page=100');
-    const pages = await this.#attempt('page', () => this.#readPages(), PAGES_CLOSED);
-    const files = await this.#attempt('file', () => this.#list('files?per_page=100'), FILES_CLOSED);
+    const pages = await this.#attemptIfOpen('page', () => this.#readPages());
+    const files = await this.#attemptIfOpen('file', () => this.#list('files?per_page=100'));
     await this.#readList(
       'discussion',
       'discussion_topics?per_page=100',
       (topic) => !this.#isAnnouncement(topic),
     );
-    const modules = await this.#attempt('Modules', () => this.#readModules());
-    await this.#readFiles(files ?? []);
+    const modules = await this.#attemptIfOpen('Modules', () => this.#readModules());
+    if (files && this.#hasClosedArea) this.#askAfterKnownFiles();
+    await this.#readFiles(files ?? [], courseFiles);
 
     // Pages may stand in a module alone, and files behind any link: only now is it known which are gone.
     if (pages && modules) this.#markGone('page');
@@ -87,7 +87,7 @@ export class CoursePass {
   }
 
   async #readList(kind: SourceKind, path: string, belongs = (_: RemoteItem) => true): Promise<void> {
-    await this.#attempt(kind, async () => {
+    await this.#attemptIfOpen(kind, async () => {
       this.#save(kind, (await this.#list(path)).filter(belongs));
       this.#markGone(kind);
     });
@@ -132,22 +132,26 @@ export class CoursePass {
     return isComplete;
   }
 
-  async #readFiles(listed: RemoteItem[]): Promise<void> {
+  /** The link to a file may stand in what is closed now, so a file that isn't listed needn't be gone. */
+  #askAfterKnownFiles(): void {
+    for (const { kind, available, remoteId } of this.#store.sources(this.#course.id)) {
+      if (kind === 'file' && available) this.#attachedFileIds.add(remoteId);
+    }
+  }
+
+  async #readFiles(listed: RemoteItem[], courseFiles: CourseFiles): Promise<void> {
     const files = new Map(listed.map((file) => [file.id, file]));
     for (const id of Array.from(this.#attachedFileIds, Number)) {
       if (files.has(id)) continue;
       const read = () => this.#client.json(`/api/v1/files/${id}`);
-      const file = await this.#attempt('Attachment', read, ATTACHMENT_CLOSED);
+      const file = await this.#attemptIfOpen('Attachment', read);
       if (file) files.set(id, { ...file, id });
     }
-    const sources = Array.from(files.values(), (file) => this.#sourceOf('file', file));
-    this.#store.saveSources(
-      sources.map((source) =>
-        source.available
-          ? { ...source, downloadDeferred: needsManualDownload(source) }
-          : { ...source, error: 'This material is locked in Drelo.' },
-      ),
-    );
+    const connection = { client: this.#client, signal: this.#signal };
+    for (const file of files.values()) {
+      const source = this.#sourceOf('file', file);
+      await this.#attempt(source.title, () => courseFiles.update(source, file, connection));
+    }
   }
 
   #markGone(kind: SourceKind): void {
@@ -186,14 +190,29 @@ export class CoursePass {
     return sourceOf(reading, kind, item, this.#store.source(id));
   }
 
+  /** As `#attempt`, for what the teacher may have closed: that has no result either, but leaves no line. */
+  #attemptIfOpen<Result>(subject: string, read: () => Promise<Result>): Promise<Result | undefined> {
+    return this.#attempt(subject, async () => {
+      try {
+        return await read();
+      } catch (error) {
+        if (!hasStatus(error, CLOSED)) throw error;
+        // A token that was revoked a moment ago gets a 401 too. The profile tells the two apart.
+        if (hasStatus(error, [401])) await this.#client.json(PROFILE);
+        this.#hasClosedArea = true;
+        return undefined;
+      }
+    });
+  }
+
   /** A step that fails leaves a line for the student and no result, and the pass goes on. */
-  async #attempt<Result>(subject: string, step: () => Promise<Result>, closed: number[] = []) {
+  async #attempt<Result>(subject: string, step: () => Promise<Result>) {
     try {
       return await step();
     } catch (error) {
       this.#signal.throwIfAborted();
       if (isTokenRefusal(error)) throw error;
-      if (!hasStatus(error, closed)) this.#failures.push(`${subject}: ${describe(error)}`);
+      this.#failures.push(`${subject}: ${describe(error)}`);
       return undefined;
     }
   }

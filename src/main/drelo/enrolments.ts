@@ -60,10 +60,19 @@ export function restoreSelectedCourses(store: DreloStore): void {
 /** A summer or winter term falls into spring or fall by the month in which it starts. */
 export function semesterOf(termName: string, start: Date | string): YearAndSemester {
   const inSeoul = kstNow(start);
-  const year = Number(termName.match(/20\d\d/)?.[0] ?? inSeoul.getUTCFullYear());
+  const year = yearOf(termName, inSeoul.getUTCFullYear());
   if (/2학기|fall|autumn/i.test(termName)) return { year, semester: 'fall' };
   if (/1학기|spring/i.test(termName)) return { year, semester: 'spring' };
   return { year, semester: inSeoul.getUTCMonth() + 1 >= 7 ? 'fall' : 'spring' };
+}
+
+/** "2026-2027 Spring" and "2026/27 Spring" name an academic year: the term's start says which half is meant. */
+function yearOf(termName: string, startYear: number): number {
+  const [, first, second] = termName.match(/(20\d\d)(?:\D+(?:20)?(\d\d)(?!\d))?/) ?? [];
+  if (!first) return startYear;
+  const year = Number(first);
+  const namesNextYear = Number(second) === (year + 1) % 100;
+  return namesNextYear && startYear > year ? year + 1 : year;
 }
 
 function registerCourse(store: DreloStore, remote: RemoteItem, origin: string): void {

@@ -35,6 +35,13 @@ export class DreloDownloadTooLarge extends Error {
   }
 }
 
+/** Most often it is the site's sign-in page. */
+export class DreloSentNoPdf extends Error {
+  constructor() {
+    super('Drelo returned a page instead of the PDF. It will be retried.');
+  }
+}
+
 export const isTokenRefusal = (error: unknown) => error instanceof DreloHttpError && error.requiresReconnect;
 
 export const hasStatus = (error: unknown, statuses: number[]) =>

@@ -18,15 +18,32 @@ test.each([
   ['a<SCRIPT>if (1 < 2) "</style>"</script>b<style media="x">p {}</style>c<script>d', 'abcd'],
   ['<h2>One</h2><p></p><p></p><ul><li>Two<br/>three</li></ul>', 'One\n\nTwo\nthree'],
   ['&amp;lt; &nbsp;&quot;&#39; &#54620;&#XAE00; &#1114112;&copy; 1 < 2', '<  "\' 한글 &copy; 1 < 2'],
+  [
+    '<table><tr><th>Week</th><th>Quiz</th></tr><tr><td>8</td>\n<td class="x">10/20</td></tr></table>',
+    'Week | Quiz\n8 | 10/20',
+  ],
+  [
+    'If <img class="equation_image" data-equation-content="a<b>c" src="/e">, <img alt="LaTeX: x &lt; 1"/><img alt="Logo">.',
+    'If a<b>c, x < 1.',
+  ],
   [null, ''],
 ])('%s is read as a student would read it', (html, text) => {
   expect(plainText(html, site)).toBe(text);
 });
 
 test('no text from the site can freeze the host', () => {
-  const hostile = ['<a>', '<a ', '<script>', '<style ', '<', '<br ', '&#1', '<a href="'].map((piece) =>
-    piece.repeat(300_000),
-  );
+  const hostile = [
+    '<a>',
+    '<a ',
+    '<script>',
+    '<style ',
+    '<',
+    '<br ',
+    '&#1',
+    '<a href="',
+    '<img a="',
+    '</td> ',
+  ].map((piece) => piece.repeat(300_000));
   const forged = `<a href="/${'x'.repeat(200_000)}">a</a>${'&#0;LINK0&#0;'.repeat(50_000)}`;
   const before = process.cpuUsage();
   for (const html of [...hostile, forged])

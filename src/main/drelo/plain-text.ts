@@ -13,6 +13,9 @@ const namedEntities: Record<string, string> = {
 };
 const hrefAttribute = /(?:^|\s)href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i;
 const lineEnd = /<\/(?:p|div|li|h[1-6]|tr)>|<br\s*\/?>/gi;
+const betweenCells = /<\/t[dh]>\s*(?=<t[dh]\b)/gi;
+// By its attributes, because a formula in them may hold a ">".
+const image = /<img(?:\s+[\w-]+(?:="[^"]*")?){1,30}\s*\/?>/gi;
 const placeholder = /\0LINK(\d+)\0/g;
 
 const character = (code: number) => (code <= 0x10ffff ? String.fromCodePoint(code) : '');
@@ -36,13 +39,13 @@ export function plainText(value: unknown, origin = DRELO_ORIGIN): string {
   if (typeof value !== 'string') return '';
   // Destinations wait here until the entities are decoded, so that theirs aren't decoded twice.
   const destinations: string[] = [];
-  const visible = replaceElements(value, /<(script|style)\b/gi, () => '');
+  const visible = replaceElements(value, /<(script|style)\b/gi, () => '').replace(image, formulaOf);
   const linked = replaceElements(visible, /<(a)\b/gi, (attributes, label) => {
     const destination = destinationOf(attributes, origin);
     if (!destination || decodeEntities(withoutTags(label)).trim() === destination) return label;
     return `${label} (\0LINK${destinations.push(destination) - 1}\0)`;
   });
-  return decodeEntities(withoutTags(linked.replace(lineEnd, '\n')))
+  return decodeEntities(withoutTags(linked.replace(betweenCells, ' | ').replace(lineEnd, '\n')))
     .replace(placeholder, (_, number: string) => {
       const destination = destinations[Number(number)] ?? '';
       destinations[Number(number)] &&= ''; // forged placeholders can't multiply a long address
@@ -57,6 +60,13 @@ function destinationOf(attributes: string, origin: string): string | null {
   const [, double, single, bare] = attributes.match(hrefAttribute) ?? [];
   const href = double ?? single ?? bare;
   return href === undefined ? null : announcementUrl(decodeEntities(href), origin);
+}
+
+/** The site's editor writes a formula as an image, which carries its LaTeX. Other images leave nothing. */
+function formulaOf(tag: string): string {
+  const [, content, alternative] =
+    tag.match(/\sdata-equation-content="([^"]*)"|\salt="LaTeX: ([^"]*)"/) ?? [];
+  return (content ?? alternative ?? '').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
 }
 
 function withoutTags(html: string): string {

@@ -28,6 +28,8 @@ test.each<[SourceKind, RemoteRecord, boolean]>([
   ['assignment', { locked_for_user: true }, true],
   ['assignment', { hidden_for_user: true }, false],
   ['page', { locked_for_user: true }, false],
+  ['file', { hidden_for_user: true }, true],
+  ['file', { locked_for_user: true }, false],
 ])('whether the student can see the %s %o: %s', (kind, item, available) => {
   expect(read(kind, item).available).toBe(available);
 });
@@ -41,6 +43,8 @@ test('a source never links out of its site', () => {
 test.each([
   ['2025년 2학기', '2024-01-01T00:00:00Z', 2025, 'fall'],
   ['Spring 2026', '2025-12-01T00:00:00Z', 2026, 'spring'],
+  ['2026-2027 Spring', '2027-01-11T00:00:00Z', 2027, 'spring'],
+  ['2026/27 Fall', '2026-08-24T00:00:00Z', 2026, 'fall'],
   ['Summer 2025', '2025-06-20T00:00:00Z', 2025, 'spring'],
   ['', '2025-06-30T15:00:00Z', 2025, 'fall'],
   ['', '2025-12-31T15:00:00Z', 2026, 'spring'],

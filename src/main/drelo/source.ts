@@ -100,7 +100,8 @@ function pathOf(kind: SourceKind, remoteId: string, item: RemoteRecord): string 
 }
 
 function isAvailable(kind: SourceKind, item: RemoteRecord): boolean {
-  if (item.hidden_for_user === true) return false;
+  // A file that is linked in an assignment or a page lies in a hidden folder, and downloads all the same.
+  if (item.hidden_for_user === true && kind !== 'file') return false;
   // A topic is "locked" when it takes no more replies, an assignment after its deadline: both stay readable.
   if (kind === 'announcement' || kind === 'discussion') {
     return !isRecord(item.lock_info) || item.lock_info.can_view === true;

@@ -36,6 +36,13 @@ export class DreloStore {
     return this.#records('SELECT data FROM drelo_courses ORDER BY rowid');
   }
 
+  /** All courses of the library but the archived ones, which are the site's that aren't selected. */
+  activeCourseIds(): string[] {
+    const archived = this.courses().filter(({ selected }) => !selected);
+    const ids = this.database.rows('courses').map(({ id }) => id);
+    return ids.filter((id) => !archived.some((course) => course.id === id));
+  }
+
   saveCourse(course: DreloCourse): void {
     const upsert = 'INSERT INTO drelo_courses VALUES (?,?) ON CONFLICT(id) DO UPDATE SET data=excluded.data';
     this.#run(upsert, course.id, JSON.stringify(course));

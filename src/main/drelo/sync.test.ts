@@ -62,6 +62,8 @@ test('the materials stay with the account and the site that they came from', asy
   student.outside.lms.student.id = 2;
   await expect(student.sync.connect(TOKEN)).rejects.toThrow('belong to a different Drelo account.');
   expect(student.outside.requests.filter(({ url }) => url.includes('other.example'))).toEqual([]);
+  const withToken = student.outside.requests.filter(({ headers }) => headers.has('authorization'));
+  expect(new Set(withToken.map(({ url }) => new URL(url).origin))).toEqual(new Set([DRELO_ORIGIN]));
 });
 
 test('another Canvas site becomes a university of its own', async () => {
@@ -189,7 +191,7 @@ test('a removed course comes back with its folders, documents and timetable', as
       storage_path: `${database.userId}/${title}.pdf`,
     });
   const moved = folder('Moved');
-  document('Nested', folder('Week 1', folder('Lectures')));
+  document('Nested', folder('Week 1', folder('Mine')));
   document('Loose', null);
   document('Moved along', moved);
   database.db.prepare("UPDATE courses SET in_timetable=1, color='#db2777' WHERE id=?").run(id);
@@ -205,8 +207,10 @@ test('a removed course comes back with its folders, documents and timetable', as
 
   await sync.select([101]);
   const inCourse = ' WHERE course_id=? ORDER BY rowid';
-  expect(database.rows('folders', inCourse, [id]).map(({ name }) => name)).toEqual(['Lectures', 'Week 1']);
-  expect(database.rows('documents', inCourse, [id]).map(({ title }) => title)).toEqual(['Nested', 'Loose']);
+  const folders = database.rows('folders', inCourse, [id]).map(({ name }) => name);
+  expect(folders).toEqual(['Lectures', 'Assignments', 'Exams', 'Other', 'Mine', 'Week 1']);
+  const titles = database.rows('documents', inCourse, [id]).map(({ title }) => title);
+  expect(titles).toEqual(['Lecture notes', 'Week 3 - Convolution', 'Nested', 'Loose']);
   expect(database.rows('course_meetings', inCourse, [id])).toEqual(meetings);
   expect(database.find('courses', id)).toMatchObject({ in_timetable: true, color: '#db2777' });
 });

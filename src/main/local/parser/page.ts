@@ -13,7 +13,7 @@ import { notFound, serveAsset } from '../../assets.ts';
 import { appOrigin, type Desktop, type HiddenPage, type Serve } from '../../platform/port.ts';
 
 const url = `${appOrigin}/drelo-parser.html`;
-const defaultLimitMs = 180_000;
+export const LIMIT_MS = 180_000;
 
 export interface ParserPage extends Pick<HiddenPage, 'print'> {
   call<Call extends ParserCall>(call: Call, request: ParserRequest<Call>): Promise<ParserAnswer<Call>>;
@@ -29,7 +29,7 @@ export type WithParser = <Result>(
 ) => Promise<Result>;
 
 export function parserPages(assetRoot: string, desktop: Pick<Desktop, 'withHiddenPage'>): WithParser {
-  return ({ signal, limitMs = defaultLimitMs }, work) => {
+  return ({ signal, limitMs = LIMIT_MS }, work) => {
     const waiting = new WaitingBytes();
     const serve: Serve = (request) =>
       request.url.startsWith(appOrigin + parserBytesPath)

@@ -1,8 +1,11 @@
 import type { PageAnnotations } from '#core/schemas/annotations';
 import type { ParserPage, WithParser } from './page.ts';
 import { drawPage } from './pdf-images.ts';
+import { reusingPages } from './reused-page.ts';
 
 const MAX_TEXT_LENGTH = 2_000_000;
+/** The engine never gives memory back, so the page of a larger file ends with its call. */
+const LARGE_FILE_BYTES = 20 * 1024 * 1024;
 
 export interface CoursePdfExtraction {
   /** For each page a line "[Page N]", and its text on the next. */
@@ -44,11 +47,13 @@ export interface PdfParser {
 }
 
 export function pdfParser(withParser: WithParser): PdfParser {
+  const withReusedPage = reusingPages(withParser);
+  const pageFor = (bytes: Uint8Array) => (bytes.length > LARGE_FILE_BYTES ? withParser : withReusedPage);
   return {
     extractPdf: (bytes, options) =>
-      withParser({ signal: options.signal }, (parser) => extract(parser, bytes, options)),
+      pageFor(bytes)({ signal: options.signal }, (parser) => extract(parser, bytes, options)),
     withPdf: (bytes, signal, work) =>
-      withParser({ signal }, async (parser) => {
+      pageFor(bytes)({ signal }, async (parser) => {
         const { pageCount } = await parser.call('openPdf', { bytes });
         return work({
           pageCount,

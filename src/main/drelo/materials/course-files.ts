@@ -1,0 +1,175 @@
+import { readFile } from 'node:fs/promises';
+import { setImmediate as letOthersRun } from 'node:timers/promises';
+import { type DreloRequest, type DreloSource, isStudyable } from '#contracts/drelo';
+import { codeOf } from '#contracts/failures';
+import { officeFileExtension } from '#contracts/office';
+import { text } from '#messages/text';
+import type { DreloClient, RemoteRecord } from '../client.ts';
+import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
+import { DreloDownloadTooLarge, DreloSentNoPdf, describe } from '../errors.ts';
+import { firstText, sourceOf } from '../source.ts';
+import { hashOf, hasWarning, importMaterial } from './import-material.ts';
+import type { MaterialParts } from './parts.ts';
+import { isIntact } from './restore.ts';
+
+const LOCKED = 'This material is locked in Drelo.';
+
+const notDownloaded = text('Download the file first.', '먼저 파일을 다운로드해 주세요.');
+const hasNewVersion = text(
+  'This file has a new version. Open it again.',
+  '파일에 새 버전이 있어요. 다시 열어 주세요.',
+);
+const originalLost = text(
+  'The saved original is missing or has changed.',
+  '저장된 원본을 찾을 수 없거나 파일이 변경됐어요.',
+);
+
+type Request<Action> = Omit<Extract<DreloRequest, { action: Action }>, 'action'>;
+export type DownloadRequest = Request<'download'>;
+export type ConversionRequest = Request<'convert-office'>;
+
+interface Connection {
+  client: DreloClient;
+  signal: AbortSignal;
+}
+
+/** Brings the courses' files into the library: by itself during a pass, and the rest when the student asks. */
+export class CourseFiles {
+  readonly #parts: MaterialParts;
+  readonly #changed: () => void;
+  /** The files with a warning that have had their second try in this run of the app. */
+  readonly #triedAgain = new Set<string>();
+
+  constructor(parts: MaterialParts, changed: () => void) {
+    this.#parts = parts;
+    this.#changed = changed;
+  }
+
+  /** A pass has found this file. A failure is kept on its record, and thrown if it is the course's too. */
+  async update(listed: DreloSource, item: RemoteRecord, connection: Connection): Promise<void> {
+    await letOthersRun(); // hundreds of unchanged files would otherwise be one long block
+    connection.signal.throwIfAborted();
+    const stored = this.#parts.store.source(listed.id);
+    const fresh = { ...listed, error: stored?.error ?? null };
+    const unchanged = stored?.updatedAt === fresh.updatedAt ? stored : undefined;
+
+    if (!fresh.available) this.#save({ ...fresh, error: LOCKED });
+    else if (unchanged && this.#isInLibrary(unchanged)) await this.#keep(fresh, item, connection);
+    else if (unchanged?.downloadDeferred) this.#save(waiting({ ...fresh, ...sizesOf(unchanged) }));
+    else if (needsManualDownload(fresh)) this.#save(waiting(fresh));
+    else await this.#fetchUnasked(fresh, item, connection);
+  }
+
+  /** The student has seen the file's date and size, and agreed to those. */
+  async download(agreed: DownloadRequest, { client, signal }: Connection): Promise<void> {
+    const { store } = this.#parts;
+    const stored = store.source(agreed.sourceId);
+    const course = store.courses().find(({ id }) => id === stored?.courseId);
+    if (stored?.kind !== 'file' || !course || !/^\d+$/.test(stored.remoteId)) {
+      throw new Error('Choose an available course file.');
+    }
+    const item = await client.json(`/api/v1/files/${stored.remoteId}`);
+    if (String(item.id) !== stored.remoteId) throw new Error('Drelo did not return the requested file.');
+    const listed = sourceOf({ course, origin: client.origin, now: new Date() }, 'file', item, stored);
+    const isMeasured =
+      stored.measuredDownloadSize &&
+      stored.updatedAt === listed.updatedAt &&
+      stored.advertisedSizeBytes === listed.sizeBytes;
+    const fresh = isMeasured ? { ...listed, ...sizesOf(stored) } : listed;
+
+    if (!fresh.available) throw new Error(LOCKED);
+    if (fresh.updatedAt !== agreed.updatedAt || fresh.sizeBytes !== agreed.sizeBytes) {
+      this.#save(waiting(fresh));
+      throw new Error('This file changed. Review its updated size and choose Download again.');
+    }
+    const limit = fresh.sizeBytes ?? MANUAL_DOWNLOAD_BYTES;
+    if (limit > MANUAL_DOWNLOAD_BYTES) {
+      throw new Error('This file is larger than 100 MB. Download it through Drelo.');
+    }
+    await this.#import(fresh, await client.download(addressOf(item), limit), signal);
+  }
+
+  /** Makes documents of a Word or Hangul file that is downloaded already. */
+  async convertOffice({ sourceId, versionHash, locale }: ConversionRequest, signal: AbortSignal) {
+    signal.throwIfAborted();
+    const { store, files } = this.#parts;
+    const source = store.source(sourceId);
+    const version = source?.versions.at(-1);
+    if (!source || !version || source.downloadDeferred || !officeFileExtension.test(source.title)) {
+      throw new Error(notDownloaded({}, { locale }));
+    }
+    if (version.hash !== versionHash) throw new Error(hasNewVersion({}, { locale }));
+    if (version.documentIds.length > 0) return;
+    const bytes = files.hasDocument(version.path) && (await readFile(files.documentPath(version.path)));
+    if (!bytes || (await hashOf(bytes)) !== version.hash) throw new Error(originalLost({}, { locale }));
+    await importMaterial(this.#parts, { source, bytes, signal, convertOffice: { locale } });
+  }
+
+  #isInLibrary(stored: DreloSource): boolean {
+    const version = stored.versions.at(-1);
+    const hasFailed = stored.error !== null && !hasWarning(stored);
+    return !stored.downloadDeferred && !hasFailed && version !== undefined && isIntact(this.#parts, version);
+  }
+
+  /** What went wrong before may work today, such as a conversion; but a failed try mustn't cost what is there. */
+  async #keep(fresh: DreloSource, item: RemoteRecord, { client, signal }: Connection): Promise<void> {
+    this.#save({ ...fresh, downloadDeferred: false });
+    if (!hasWarning(fresh) || needsManualDownload(fresh) || this.#triedAgain.has(fresh.id)) return;
+    try {
+      const bytes = await client.download(addressOf(item), AUTO_DOWNLOAD_BYTES);
+      if (bytes.length === fresh.sizeBytes) await this.#import(fresh, bytes, signal);
+    } catch {
+      signal.throwIfAborted();
+    }
+    this.#triedAgain.add(fresh.id);
+  }
+
+  async #fetchUnasked(fresh: DreloSource, item: RemoteRecord, { client, signal }: Connection): Promise<void> {
+    let bytes: Uint8Array | undefined;
+    try {
+      bytes = await client.download(addressOf(item), AUTO_DOWNLOAD_BYTES);
+      await this.#import(fresh, bytes, signal);
+    } catch (error) {
+      signal.throwIfAborted();
+      if (error instanceof DreloDownloadTooLarge) {
+        const sizes = { sizeBytes: error.sizeBytes, advertisedSizeBytes: fresh.sizeBytes };
+        return this.#save(waiting({ ...fresh, ...sizes, measuredDownloadSize: true }));
+      }
+      this.#save({ ...fresh, error: describe(error) });
+      // A file that was uploaded broken would fail its course, and onboarding, for good. Its card tells of it.
+      const wasUploadedBroken = bytes?.length === fresh.sizeBytes && (!bytes?.length || isBrokenPdf(error));
+      if (!wasUploadedBroken || isStudyable(fresh)) throw error;
+    }
+  }
+
+  async #import(fresh: DreloSource, bytes: Uint8Array, signal: AbortSignal): Promise<void> {
+    await importMaterial(this.#parts, { source: { ...fresh, downloadDeferred: false }, bytes, signal });
+    this.#changed();
+  }
+
+  #save(source: DreloSource): void {
+    if (this.#parts.store.saveSources([source])) this.#changed();
+  }
+}
+
+const waiting = (source: DreloSource): DreloSource => ({
+  ...source,
+  text: '',
+  error: null,
+  downloadDeferred: true,
+});
+
+const sizesOf = ({ sizeBytes, advertisedSizeBytes, measuredDownloadSize }: DreloSource) => ({
+  sizeBytes,
+  advertisedSizeBytes,
+  measuredDownloadSize,
+});
+
+const isBrokenPdf = (error: unknown) =>
+  error instanceof DreloSentNoPdf || codeOf(error) === 'pdfDamaged' || codeOf(error) === 'pdfWithoutPages';
+
+function addressOf(item: RemoteRecord): string {
+  const url = firstText(item.url);
+  if (!url) throw new Error('Drelo did not provide a download address for this file.');
+  return url;
+}

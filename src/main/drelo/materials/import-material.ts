@@ -1,0 +1,121 @@
+// A file that the teacher replaces becomes a new version beside the old one, which keeps its documents.
+import { randomUUID } from 'node:crypto';
+import type { DreloSource, SourceVersion } from '#contracts/drelo';
+import { codeOf } from '#contracts/failures';
+import { studyCopyExtension } from '#contracts/office';
+import { organizeCourseMaterials } from '../../local/filing/index.ts';
+import { plainFileText } from '../../local/plain-files.ts';
+import { originalFilename, type StoredPart, storeDocuments } from '../../local/store-documents.ts';
+import { DreloSentNoPdf } from '../errors.ts';
+import { type Download, isAnnouncedAsPdf, kindOf, type ParsedFile, parsePdf } from './parse.ts';
+import type { MaterialParts } from './parts.ts';
+import { restoreVersion } from './restore.ts';
+
+const MAX_TITLE_LENGTH = 500;
+
+const NO_CONVERSION = 'Downloaded. PowerPoint conversion could not finish; open the original in Finder.';
+const NO_TEXT = 'Downloaded. Text indexing could not finish; scanned pages may need the lecture tutor.';
+const NEEDS_PASSWORD = 'Downloaded. This PDF needs a password; open the original in Finder.';
+
+/** The file is stored, but less came of it than should have. */
+export const hasWarning = ({ error }: DreloSource) => error?.startsWith('Downloaded.') ?? false;
+
+/** Not `digest`, which would hold up the host for a large file. */
+export async function hashOf(bytes: Uint8Array): Promise<string> {
+  return Buffer.from(await crypto.subtle.digest('SHA-256', bytes)).toString('hex');
+}
+
+/** Makes these bytes the newest version of their source, and saves it. A failure changes no record. */
+export async function importMaterial(parts: MaterialParts, download: Download): Promise<void> {
+  const { store } = parts;
+  const { source, signal } = download;
+  const hash = await hashOf(download.bytes);
+  signal.throwIfAborted();
+  const known = source.versions.find((version) => version.hash === hash);
+  const isWhole = known?.documentIds.length
+    ? known.documentIds.every((id) => store.database.find('documents', id))
+    : !becomesDocuments(download);
+  if (!known || !isWhole) return addVersion(parts, download, known ?? newVersion(parts, download, hash));
+
+  const text = await restoreVersion(parts, download, known);
+  signal.throwIfAborted();
+  store.saveSources([{ ...withNewest(source, known), text, error: null }]);
+}
+
+function becomesDocuments(download: Download): boolean {
+  const kind = kindOf(download);
+  return kind === 'office' ? download.convertOffice !== undefined : kind !== 'other';
+}
+
+const withNewest = (source: DreloSource, newest: SourceVersion): DreloSource => ({
+  ...source,
+  versions: [...source.versions.filter(({ hash }) => hash !== newest.hash), newest],
+});
+
+const directoryOf = ({ files }: MaterialParts) => `${files.userId}/drelo`;
+
+function newVersion(parts: MaterialParts, download: Download, hash: string): SourceVersion {
+  const { title } = download.source;
+  const kind = kindOf(download);
+  const extension = kind === 'pdf' ? '.pdf' : (title.match(/\.[a-z\d]{1,8}$/i)?.[0] ?? '.bin');
+  // The student opens a Word or Hangul file from Finder, and should know it there by its name.
+  const name = randomUUID() + (kind === 'office' ? `/${originalFilename(title)}` : extension);
+  const downloadedAt = new Date().toISOString();
+  return { hash, path: `${directoryOf(parts)}/${name}`, documentIds: [], downloadedAt };
+}
+
+async function addVersion(parts: MaterialParts, download: Download, version: SourceVersion): Promise<void> {
+  const { store, files, parser } = parts;
+  const { database } = store;
+  const { source, bytes, signal } = download;
+  const { text, pdf, warning = null } = await readContent(parts, download);
+  const file = { original: { path: version.path, bytes }, pdf, directory: directoryOf(parts), signal };
+
+  await storeDocuments({ database, files, parser }, file, (documents) => {
+    const updated = withNewest(source, { ...version, documentIds: documents.map(({ id }) => id) });
+    // They share one date, and among equals the library lists the last row first.
+    for (const document of documents.toReversed()) {
+      database.mutate('documents', {
+        id: document.id,
+        user_id: database.userId,
+        course_id: source.courseId,
+        title: documentTitle(updated, document),
+        page_count: document.pageCount,
+        storage_path: document.path,
+        created_at: source.fileDate || version.downloadedAt,
+        course_context: `Imported from TARVEL Drelo. Original source: ${source.url}`,
+      });
+    }
+    store.saveSources([{ ...updated, text, error: warning }]);
+    organizeCourseMaterials(database, store.sources(source.courseId), [source.courseId]);
+  });
+}
+
+function documentTitle({ title, versions }: DreloSource, { suffix }: StoredPart): string {
+  const extension = studyCopyExtension.test(title) ? studyCopyExtension : /\.pdf$/i;
+  // A Mac may have uploaded the name with its Korean syllables taken apart.
+  const name = title.normalize('NFC').replace(extension, '').trim() || 'Untitled';
+  const revision = versions.length > 1 ? ` · revision ${versions.length}` : '';
+  return (name + suffix + revision).slice(0, MAX_TITLE_LENGTH);
+}
+
+type Content = Pick<ParsedFile, 'text'> & Partial<ParsedFile> & { warning?: string };
+
+/** A file that is worth keeping although it couldn't be read comes with a warning. */
+async function readContent(parts: MaterialParts, download: Download): Promise<Content> {
+  const { source, bytes, signal } = download;
+  const kind = kindOf(download);
+  if (kind !== 'pdf' && kind !== 'office' && isAnnouncedAsPdf(source)) throw new DreloSentNoPdf();
+  if (!becomesDocuments(download)) return { text: plainFileText(source.title, bytes) ?? '' };
+  try {
+    return await parsePdf(parts, download);
+  } catch (error) {
+    signal.throwIfAborted();
+    if (kind === 'office') throw error;
+    if (kind === 'presentation') return { text: '', warning: NO_CONVERSION };
+    if (codeOf(error) === 'pdfNeedsPassword') return { text: '', warning: NEEDS_PASSWORD };
+    // If it wasn't the text but the whole file that failed, this fails too.
+    const pageCount = await parts.parser.withPdf(bytes, signal, async (pdf) => pdf.pageCount);
+    return { text: '', pdf: { bytes, pageCount }, warning: NO_TEXT };
+  }
+}

@@ -1,0 +1,51 @@
+// What a downloaded file is, and what can be read in it.
+import type { DreloSource } from '#contracts/drelo';
+import { officeFileExtension } from '#contracts/office';
+import type { Locale } from '#messages/text';
+import type { MaterialParts } from './parts.ts';
+
+/** A file of a course, as it has just arrived. */
+export interface Download {
+  source: DreloSource;
+  bytes: Uint8Array;
+  signal: AbortSignal;
+  /** Set when the student has asked to study a Word or Hangul file: only then is it converted. */
+  convertOffice?: { locale: Locale };
+}
+
+export interface ParsedFile {
+  text: string;
+  /** The download itself, or the PDF that was made from it. */
+  pdf: { bytes: Uint8Array; pageCount: number };
+}
+
+export const isAnnouncedAsPdf = ({ mime, title }: DreloSource) =>
+  mime === 'application/pdf' || /\.pdf$/i.test(title);
+
+export function kindOf({ source, bytes }: Download): 'office' | 'pdf' | 'presentation' | 'other' {
+  if (officeFileExtension.test(source.title)) return 'office';
+  const beginning = String.fromCharCode(...bytes.subarray(0, 1024));
+  // Junk may stand before a PDF's header. But so does an archive's own, and the first mark would ruin the archive.
+  const mayHaveJunk = isAnnouncedAsPdf(source) && !beginning.startsWith('PK');
+  if (mayHaveJunk ? beginning.includes('%PDF-') : beginning.startsWith('%PDF-')) return 'pdf';
+  return /\.pptx$/i.test(source.title) ? 'presentation' : 'other';
+}
+
+/** Reads a PDF; any other document is converted first. */
+export async function parsePdf({ parser, office }: MaterialParts, download: Download): Promise<ParsedFile> {
+  const { source, bytes, signal, convertOffice } = download;
+  const kind = kindOf(download);
+  if (kind === 'presentation') {
+    const { text, ...pdf } = await office.convertPresentation(bytes, signal);
+    return { text, pdf };
+  }
+  if (kind === 'office') {
+    const pdf = await office.convertOfficePdf(bytes, source.title, convertOffice?.locale ?? 'en', signal);
+    // The student can read it without its text.
+    const { text } = await parser.extractPdf(pdf.bytes, { signal }).catch(() => ({ text: '' }));
+    signal.throwIfAborted();
+    return { text, pdf };
+  }
+  const { text, pages } = await parser.extractPdf(bytes, { signal });
+  return { text, pdf: { bytes, pageCount: pages } };
+}

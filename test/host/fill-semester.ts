@@ -1,0 +1,22 @@
+// Fills the folder that it is given with the demo's semester, and ends. `copySemester` runs it.
+import { resolve } from 'node:path';
+import { chromiumPlatform } from '../../src/main/platform/chromium/index.ts';
+import { openOutsideWorld } from '../stand-ins/index.ts';
+import { runWithStandIns } from './index.ts';
+import { fillSemester, publishTerm } from './semester.ts';
+
+const outside = await openOutsideWorld();
+
+process.exit(
+  await runWithStandIns({
+    platform: chromiumPlatform({ tellAddress() {} }),
+    userData: resolve(process.argv[2] ?? ''),
+    fetch: outside.fetch,
+    system: () => ({ openExternal: async (url) => void (await outside.signIn(url)) }),
+    async beforeWindow(host) {
+      publishTerm(host);
+      await fillSemester(host);
+      setImmediate(() => host.window.close()); // once it is open
+    },
+  }),
+);

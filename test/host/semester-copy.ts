@@ -1,0 +1,64 @@
+// Filling the semester takes seconds: it downloads and reads every lecture. So it is done once, and copied.
+import { execFileSync } from 'node:child_process';
+import { createHash } from 'node:crypto';
+import {
+  cpSync,
+  existsSync,
+  mkdirSync,
+  readdirSync,
+  readFileSync,
+  renameSync,
+  rmSync,
+  statSync,
+} from 'node:fs';
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
+import { seoulDate } from '#shared/seoul';
+import { semesterFolder } from '../stand-ins/semester.ts';
+
+const shelf = 'dist/semester';
+const fillProgram = 'dist/demo/fill-semester.js';
+const FILL_LIMIT_MS = 180_000;
+
+/** What the program stores of a student. The rest of the folder belongs to one run of it. */
+const studentsOwn = /^(?:mivex\.sqlite|files|drelo\.enc|chatgpt\.enc|stand-in\.key)/;
+
+/** Changes with the program, with the semester's sources, and with the day from which its dates are counted. */
+function edition(): string {
+  // Built files name all that they load by its content.
+  const hash = createHash('sha256').update(readFileSync(fillProgram));
+  hash.update(readFileSync('dist/renderer/drelo-parser.html'));
+  for (const name of readdirSync(semesterFolder, { recursive: true, encoding: 'utf8' }).sort()) {
+    hash.update(`${name} ${statSync(join(semesterFolder, name)).mtimeMs}`);
+  }
+  return `${seoulDate(new Date())}-${hash.digest('hex').slice(0, 12)}`;
+}
+
+function fill(folder: string, onFill: () => void): void {
+  onFill();
+  for (const name of readdirSync(shelf)) {
+    if (!name.startsWith('lock')) rmSync(join(shelf, name), { recursive: true });
+  }
+  const unfinished = `${folder}.unfinished`;
+  execFileSync(process.execPath, [fillProgram, unfinished], { stdio: 'inherit', timeout: FILL_LIMIT_MS });
+  renameSync(unfinished, folder);
+}
+
+/** Makes `userData` that of a student in mid-semester. A folder that has been used already stays as it is. */
+export function copySemester(userData: string, onFill = () => {}): void {
+  if (existsSync(join(userData, 'mivex.sqlite'))) return;
+  mkdirSync(shelf, { recursive: true });
+  // Stories start side by side: one fills, the others wait. This lock ends with its process, however that ends.
+  const lock = new Sqlite(join(shelf, 'lock'), { timeout: FILL_LIMIT_MS });
+  try {
+    lock.exec('BEGIN EXCLUSIVE');
+    const folder = join(shelf, edition());
+    if (!existsSync(folder)) fill(folder, onFill);
+    mkdirSync(userData, { recursive: true, mode: 0o700 });
+    for (const name of readdirSync(folder).filter((each) => studentsOwn.test(each))) {
+      cpSync(join(folder, name), join(userData, name), { recursive: true });
+    }
+  } finally {
+    lock.close();
+  }
+}
