@@ -70,7 +70,7 @@ export function CourseCollectionCard({ course, ...tile }: TileProps & { course: 
       location={courseRoot(course.id)}
       mark={<CourseSpine color={course.color} />}
       name={course.title}
-      count={courseDocumentCount(tile.view.library, course.id)}
+      count={courseDocumentCount(tile.view, course.id)}
       takesFolders
     />
   );
@@ -83,7 +83,7 @@ interface FolderCardProps extends TileProps {
 }
 
 export function FolderCard({ folder, naming, onNamed, ...tile }: FolderCardProps) {
-  const { folders, documents } = tile.view.library;
+  const { folders } = tile.view.library;
   const { isDragged, source, label } = useDragSource(FOLDER_DRAG_TYPE, folder.id, folder.name);
   const link = useRef<HTMLAnchorElement>(null);
   const mark = <Folder size={20} />;
@@ -103,7 +103,7 @@ export function FolderCard({ folder, naming, onNamed, ...tile }: FolderCardProps
         location={folderLocation(folder)}
         mark={mark}
         name={folder.name}
-        count={folderDocumentCount(folder.id, folders, documents)}
+        count={folderDocumentCount(folder.id, folders, tile.view.counted)}
         // The tiles shown together are siblings: none lies inside the dragged one.
         takesFolders={!isDragged}
         linkRef={link}

@@ -14,6 +14,7 @@ import { Page } from '../kit/Page.tsx';
 import { Waiting } from '../kit/Waiting.tsx';
 import styles from './LibraryScreen.module.css';
 import { LibraryScreen } from './LibraryScreen.tsx';
+import { courseFilesOf } from './lms/files.ts';
 import type { Library } from './view.ts';
 
 const coursesNotLoaded = text('Could not load courses.', '수업을 불러오지 못했어요.');
@@ -38,6 +39,7 @@ function useLibrary() {
       folders: tree.value,
       terms: termList.value,
       dreloCourses: drelo.value.courses,
+      courseFiles: courseFilesOf(drelo.value.sources),
     };
   const failed = [
     { error: termList.error ?? drelo.error, says: coursesNotLoaded },

@@ -9,6 +9,7 @@ import { CourseCollectionCard, FolderCard } from './CollectionCards.tsx';
 import { DocumentGrid } from './DocumentGrid.tsx';
 import { folderLocation } from './folder-tree.ts';
 import styles from './items.module.css';
+import { FileHistorySection } from './lms/FileHistorySection.tsx';
 import { collectionKey, type Selection } from './selection.ts';
 import type { Upload } from './uploads.ts';
 import { courseRoot, type LibraryView } from './view.ts';
@@ -41,9 +42,9 @@ function UploadDropZone({ onUpload }: { onUpload: () => void }) {
 
 export function LibraryTiles(props: LibraryTilesProps) {
   const { view, selection, uploads, namingId, onNamed, onUploadClick, onDropDocument } = props;
-  const { courseTiles, folderTiles, documentTiles, query } = view;
+  const { courseTiles, folderTiles, documentTiles, fileTiles, query } = view;
   const hasCollections = courseTiles.length + folderTiles.length > 0;
-  const hasDocuments = documentTiles.length + uploads.length > 0;
+  const hasDocuments = documentTiles.length + fileTiles.length + uploads.length > 0;
   if (!hasCollections && !hasDocuments) {
     if (query) return <EmptyState icon={<SearchX />}>{m.library_no_match({ query })}</EmptyState>;
     return <UploadDropZone onUpload={onUploadClick} />;
@@ -78,6 +79,7 @@ export function LibraryTiles(props: LibraryTilesProps) {
             uploads={uploads}
           />
         )}
+        <FileHistorySection view={view} />
       </div>
     </>
   );

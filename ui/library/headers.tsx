@@ -74,7 +74,7 @@ function SemesterMenu({ view: { library, term } }: { view: LibraryView }) {
 export function TopHeader(props: HeaderProps & { searchText: string; onSearch: (text: string) => void }) {
   const actions = (
     <>
-      {(props.view.library.documents.length > 0 || props.searchText) && (
+      {(props.view.counted.length > 0 || props.searchText) && (
         <SearchField
           data-library-search
           label={m.library_search_placeholder()}
@@ -99,7 +99,7 @@ export function CourseHeader(props: CollectionHeaderProps & { courseId: string }
   const { view, courseId, breadcrumb, askToDelete } = props;
   const navigate = useNavigate();
   const title = view.course?.title ?? m.library_courses();
-  const count = courseDocumentCount(view.library, courseId);
+  const count = courseDocumentCount(view, courseId);
   const deletion: Deletion = {
     title: m.library_delete_course(),
     description: m.library_confirm_delete_course({ title }),
@@ -196,7 +196,7 @@ export function FolderHeader(props: CollectionHeaderProps & { folder: LibraryFol
       navigation={view.course && <CourseViewTabs courseId={view.course.id} active="files" />}
     >
       <FolderTitle key={folder.id} folder={folder} />
-      <p>{documentCountText(folderDocumentCount(folder.id, view.library.folders, view.library.documents))}</p>
+      <p>{documentCountText(folderDocumentCount(folder.id, view.library.folders, view.counted))}</p>
     </PageHeader>
   );
 }

@@ -4,6 +4,7 @@ import { CATEGORY_FOLDER_NAMES } from '#shared/category-folders';
 import { matchesSearch } from '#shared/search';
 import type { LibraryFolder, LibraryLocation } from '../data/folders.ts';
 import { findCourse, readSelectedTerm, resolveSelectedTerm, type TermWithCourses } from '../data/terms.ts';
+import { type CourseFile, needsCard } from './lms/files.ts';
 
 /** All that the student has. */
 export interface Library {
@@ -11,6 +12,7 @@ export interface Library {
   folders: LibraryFolder[];
   terms: TermWithCourses[];
   dreloCourses: DreloCourse[];
+  courseFiles: CourseFile[];
 }
 
 export interface LibrarySearch {
@@ -47,8 +49,10 @@ export function viewOf(library: Library, search: LibrarySearch, searchText: stri
   const term = terms.find(({ id }) => id === termId);
   const allowedCourses = term?.courses.filter(({ id }) => allowedCourseIds.includes(id)) ?? [];
 
-  const isFound = (doc: LibraryDocumentView) =>
+  const isFound = (doc: LibraryLocation & { title: string }) =>
     (!doc.courseId || allowedCourseIds.includes(doc.courseId)) && matchesSearch(doc.title, query);
+  const isShown = query ? isFound : (doc: LibraryLocation) => isAt(doc, location);
+  const filesWithCards = library.courseFiles.filter(needsCard);
   const foldersHere = folders
     .filter((each) => isAt({ folderId: each.parentFolderId, courseId: each.courseId }, location))
     .sort((one, other) => categoryRank(one) - categoryRank(other));
@@ -63,12 +67,15 @@ export function viewOf(library: Library, search: LibrarySearch, searchText: stri
     query,
     courseTiles: isTop && !query ? allowedCourses : [],
     folderTiles: query ? [] : foldersHere,
-    documentTiles: documents.filter(query ? isFound : (doc) => isAt(doc, location)),
+    documentTiles: documents.filter(isShown),
+    fileTiles: filesWithCards.filter(isShown),
+    /** All that is counted as a document, wherever it lies. */
+    counted: [...documents, ...filesWithCards],
   };
 }
 
-export const courseDocumentCount = ({ documents }: Library, courseId: string | null) =>
-  documents.filter((doc) => doc.courseId === courseId).length;
+export const courseDocumentCount = ({ counted }: LibraryView, courseId: string | null) =>
+  counted.filter((doc) => doc.courseId === courseId).length;
 
 /** The link to a place. A folder outside the courses belongs to no term. */
 export function linkTo({ folderId, courseId }: LibraryLocation, { term }: Pick<LibraryView, 'term'>) {

@@ -1,0 +1,286 @@
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { afterAll, assert, expect, test, vi } from 'vitest';
+import { startProgram } from '../../../../test/desktop/test-program.ts';
+import { openSync, type Readers } from '../../../../test/open-sync.ts';
+import * as pdfs from '../../../../test/pdfs/index.ts';
+import { notes } from '../../../../test/pdfs/marks.ts';
+import { lookAt } from '../../../../test/pdfs/other-reader.ts';
+import { brokenOff } from '../../../../test/stand-ins/index.ts';
+import { parserPages, pdfParser } from '../../local/parser/index.ts';
+import { removeUnfinishedFiles } from '../../local/store-documents.ts';
+
+const program = await startProgram({ byAddress: true });
+afterAll(() => program[Symbol.asyncDispose]());
+
+const realParser = pdfParser(parserPages('dist/renderer', program.desktop));
+const MIB = 2 ** 20;
+const bytesOf = (text: string) => new TextEncoder().encode(text);
+const numberedPdf = (length: number) =>
+  pdfs.textPdf(...Array.from({ length }, (_, index) => ({ lines: [`Sheet ${index + 1}.`] })));
+
+/** A connected student whose one course has no files yet. The converters fail until a test says otherwise. */
+async function openCourse() {
+  const office = {
+    convertOfficePdf: vi
+      .fn<Readers['office']['convertOfficePdf']>()
+      .mockRejectedValue(new Error('Install it.')),
+    convertPresentation: vi.fn<Readers['office']['convertPresentation']>().mockRejectedValue(new Error()),
+  };
+  const parser = { ...realParser };
+  const student = await openSync({ readers: { parser, office } });
+  const { lms, requests } = student.outside;
+  const [site] = lms.courses;
+  assert(site);
+  site.lists.files = [];
+  await student.enrol();
+  const source = (name: string) => {
+    const found = student.sync.store.sources().find(({ title }) => title === name);
+    assert(found, name);
+    return found;
+  };
+  const root = student.files.directory;
+  return Object.assign(student, {
+    office,
+    parser,
+    source,
+    upload: (name: string, bytes: Uint8Array, more = {}) => lms.upload(site, name, bytes, more),
+    /** As the library lists them. */
+    documents: () => student.database.rows('documents', 'ORDER BY created_at DESC, rowid DESC'),
+    storedFiles: () =>
+      readdirSync(root, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()),
+    downloads: () => requests.filter(({ url }) => url.endsWith('/download')).length,
+    courseError: async () => (await student.pass()).courses[0]?.error,
+    download(name: string) {
+      const { id, updatedAt, sizeBytes } = source(name);
+      return student.sync.download({ sourceId: id, updatedAt, sizeBytes });
+    },
+  });
+}
+
+test('a replaced lecture is a new version beside the old one, which returns when the teacher goes back', async () => {
+  await using student = await openCourse();
+  const first = await numberedPdf(3);
+  student.upload('Week 3.pdf', first);
+  await student.pass();
+  await student.pass();
+  expect([student.downloads(), student.storedFiles().length]).toEqual([1, 1]);
+
+  student.upload('Week 3.pdf', await numberedPdf(230));
+  await student.pass();
+  expect(student.documents().map(({ title, page_count }) => [title, page_count])).toEqual([
+    ['Week 3 · 1–100 · revision 2', 100],
+    ['Week 3 · 101–200 · revision 2', 100],
+    ['Week 3 · 201–230 · revision 2', 30],
+    ['Week 3', 3],
+  ]);
+  const [one, two] = student.source('Week 3.pdf').versions;
+
+  student.upload('Week 3.pdf', first);
+  await student.pass();
+  expect(student.documents()).toHaveLength(4);
+  expect(student.source('Week 3.pdf')).toMatchObject({
+    versions: [two, one],
+    text: expect.stringMatching(/\[Page 3\]\nSheet 3\.\n$/),
+  });
+});
+
+test.each([
+  [3, 0, 'Sheet 1.'],
+  [120, 1, 'Sheet 101.'],
+])('of %i pages, a file lost from the disk comes back, and its marks stay', async (pages, part, words) => {
+  await using student = await openCourse();
+  const { workingPdf, database } = student;
+  student.upload('Week 3.pdf', await numberedPdf(pages));
+  await student.pass();
+  const id = student.documents()[part]?.id ?? '';
+  const { revision } = await workingPdf.execute({ action: 'read', id });
+  await workingPdf.execute({ action: 'save', id, revision, page: 1, ...notes('Mine') });
+  const before = student.documents();
+
+  rmSync(workingPdf.path(id));
+  await student.pass();
+  expect(student.documents()).toEqual(before);
+  expect(lookAt(readFileSync(workingPdf.path(id))).text).toContain(words);
+  expect(await workingPdf.execute({ action: 'read', id })).toMatchObject({
+    externalChanges: false,
+    needsEmbedding: true,
+  });
+  expect(database.rows('annotations')).toMatchObject([{ texts: [{ text: 'Mine' }] }]);
+
+  database.remove('documents', id);
+  await student.pass();
+  expect(student.source('Week 3.pdf').versions).toHaveLength(1);
+  expect(student.documents()).toHaveLength(2 * before.length - 1);
+});
+
+test('odd files are kept as what they are, broken ones say so, and none of them fails the course', async () => {
+  await using student = await openCourse();
+  const pdf = await numberedPdf(1);
+  const archive = (header: string) => Buffer.concat([bytesOf(header), pdf]);
+  const notAPdf = 'Drelo returned a page instead of the PDF. It will be retried.';
+  const kept = (text = '') => ({ versions: [{ documentIds: [] }], error: null, text });
+  const refused = (error: string) => ({ versions: [], error });
+  const longName = `../${'가'.repeat(100)}.hwp`;
+  const files: [string, Uint8Array, object][] = [
+    ['Slides.zip', archive('PK\x03\x04'), kept()],
+    ['Slides.tar', archive('slides.pdf\0\0'), kept()],
+    ['windows.txt', Uint8Array.of(0xb0, 0xad, 0xc0, 0xc7), kept('강의')],
+    ['mac.py', bytesOf('# 강의'), kept('# 강의')],
+    [longName, pdf, kept()],
+    ['Zipped.pdf', archive('PK\x03\x04'), refused(notAPdf)],
+    ['Page.pdf', bytesOf('<title>Sign in</title>'), refused(notAPdf)],
+    ['Cut.pdf', pdfs.unreadablePdf(), refused('This file is damaged or isn’t a PDF.')],
+    ['empty.py', new Uint8Array(), refused('Invalid or oversized file')],
+    [
+      'Secret.pdf',
+      await pdfs.userPasswordPdf(),
+      { ...kept(), error: expect.stringMatching(/^Downloaded\. .*password/) },
+    ],
+    ['No extension', pdf, { error: null }],
+    ['Junk first.PDF', await pdfs.junkBeforeHeaderPdf(), { error: null }],
+  ];
+  for (const [name, bytes] of files) student.upload(name, bytes);
+  student.upload('Locked.pdf', pdf, { locked_for_user: true });
+
+  for (const pass of ['first', 'second']) {
+    expect(await student.courseError(), pass).toBeNull();
+    for (const [name, , record] of files) expect(student.source(name), name).toMatchObject(record);
+  }
+  expect(student.source('Locked.pdf')).toMatchObject(refused('This material is locked in Drelo.'));
+  expect(student.documents().map(({ title }) => title)).toEqual(['Junk first', 'No extension']);
+  const stored = student.storedFiles().map(({ name }) => name);
+  expect(stored).toHaveLength(8);
+  expect(stored).toContain(`${'가'.repeat(80)}.hwp`);
+});
+
+test.each([
+  ['breaks off', brokenOff, 'Could not reach Drelo.'],
+  ['is a sign-in page', () => new Response('<title>Sign in</title>'), 'Drelo returned a page instead'],
+  ['ends early', () => new Response(pdfs.unreadablePdf()), 'This file is damaged'],
+])(
+  'a download that %s fails its course, stores nothing, and the next pass mends it',
+  async (_, fault, line) => {
+    await using student = await openCourse();
+    const pdf = await numberedPdf(1);
+    student.upload('First.pdf', pdf);
+    student.upload('Second.pdf', pdf);
+    student.outside.answerNext('inscloudgate.net', fault);
+    expect(await student.courseError()).toContain(`First.pdf: ${line}`);
+    expect(student.storedFiles()).toHaveLength(1);
+    expect(await student.courseError()).toBeNull();
+    expect(student.documents()).toHaveLength(2);
+  },
+);
+
+test('a file with a warning is tried again once in a run, and a failed try changes nothing', async () => {
+  await using student = await openCourse();
+  const pdf = await numberedPdf(2);
+  student.parser.extractPdf = () => Promise.reject(new Error('The text is too much.'));
+  student.upload('Scan.pdf', pdf);
+  student.upload('Deck.pptx', bytesOf('PK deck'));
+  await student.pass();
+  const records = () => [student.source('Scan.pdf'), student.source('Deck.pptx')];
+  const warned = records();
+  expect(warned.map(({ error }) => error?.slice(0, 22))).toEqual([
+    'Downloaded. Text index',
+    'Downloaded. PowerPoint',
+  ]);
+
+  student.outside.answerNext(
+    `inscloudgate.net/${warned[1]?.remoteId}`,
+    () => new Response('Sign in, please'),
+  );
+  expect([await student.courseError(), await student.courseError()]).toEqual([null, null]);
+  expect(records()).toEqual(warned);
+  expect(student.downloads()).toBe(4);
+
+  student.parser.extractPdf = realParser.extractPdf;
+  student.office.convertPresentation.mockResolvedValue({ bytes: pdf, pageCount: 2, text: 'Slides' });
+  await student.restart();
+  await student.pass();
+  expect(records()).toMatchObject([
+    { error: null, text: expect.stringContaining('Sheet 2') },
+    { error: null, text: 'Slides', versions: [{}] },
+  ]);
+  expect(student.documents().map(({ title }) => title)).toEqual(['Deck', 'Scan']);
+});
+
+test('a large file waits, and comes only at the size that the student has agreed to', async () => {
+  await using student = await openCourse();
+  student.upload('Film.zip', new Uint8Array(1), { size: 101 * MIB });
+  student.upload('Data.zip', new Uint8Array(21 * MIB), { size: MIB });
+  await student.pass();
+  expect(await student.courseError()).toBeNull();
+  expect(student.downloads()).toBe(1);
+  expect(student.source('Data.zip')).toMatchObject({ downloadDeferred: true, sizeBytes: 21 * MIB });
+  await expect(student.download('Film.zip')).rejects.toThrow('larger than 100 MB');
+  await student.download('Data.zip');
+  await student.sync.idle();
+  expect(student.source('Data.zip')).toMatchObject({ downloadDeferred: false, versions: [{}] });
+
+  student.upload('Film.zip', new Uint8Array(22 * MIB));
+  await expect(student.download('Film.zip')).rejects.toThrow('This file changed.');
+  await student.download('Film.zip');
+  expect(student.storedFiles()).toHaveLength(2);
+});
+
+test('a Word file is converted when the student asks, from the very bytes that were downloaded', async () => {
+  await using student = await openCourse();
+  student.upload('Guide.docx', bytesOf('PK guide'));
+  await student.pass();
+  const { id: sourceId, versions } = student.source('Guide.docx');
+  const { hash = '', path = '' } = versions[0] ?? {};
+  const convert = (versionHash = hash) =>
+    student.sync.convertOffice({ sourceId, versionHash, locale: 'ko' }, new AbortController().signal);
+
+  await expect(convert('0'.repeat(64))).rejects.toThrow('파일에 새 버전이 있어요.');
+  await expect(convert()).rejects.toThrow('Install it.');
+  writeFileSync(student.files.documentPath(path), 'PK edited');
+  await expect(convert()).rejects.toThrow('파일이 변경됐어요.');
+  writeFileSync(student.files.documentPath(path), 'PK guide');
+  student.office.convertOfficePdf.mockResolvedValue({ bytes: await numberedPdf(2), pageCount: 2 });
+  await convert();
+  await convert();
+  await student.pass();
+  expect(student.documents()).toMatchObject([{ title: 'Guide', page_count: 2 }]);
+  expect(student.source('Guide.docx')).toMatchObject({
+    versions: [{ hash, path }],
+    text: expect.stringContaining('Sheet 2'),
+  });
+});
+
+test('an import that the database refuses, or that is killed, leaves no file', async () => {
+  await using student = await openCourse();
+  const { database, files } = student;
+  student.upload('Book.pdf', await numberedPdf(250));
+  database.db.exec(`CREATE TRIGGER refuse BEFORE INSERT ON documents WHEN NEW.title LIKE '%1–100'
+    BEGIN SELECT RAISE(ABORT, 'No room.'); END`);
+  expect(await student.courseError()).toBe('Book.pdf: No room.');
+  expect([student.documents(), student.storedFiles(), student.source('Book.pdf').versions]).toEqual([
+    [],
+    [],
+    [],
+  ]);
+
+  // The next start finds things as they are while the PDF is being split.
+  student.parser.withPdf = async () => {
+    const before = student.storedFiles().length;
+    await removeUnfinishedFiles(database, files);
+    throw new Error(`${before} before, ${student.storedFiles().length} after`);
+  };
+  expect(await student.courseError()).toBe('Book.pdf: 1 before, 0 after');
+});
+
+test('quitting does not wait for a download that the student has asked for', async () => {
+  await using student = await openCourse();
+  student.upload('Film.mp4', bytesOf('A film'));
+  await student.pass();
+  const stopped = new Promise<void>((stop) =>
+    student.outside.answerNext('inscloudgate.net', () => {
+      stop(student.sync.stop());
+      return new Promise(() => {});
+    }),
+  );
+  await expect(student.download('Film.mp4')).rejects.toThrow('aborted');
+  await stopped;
+});
