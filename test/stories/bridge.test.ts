@@ -47,7 +47,7 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
     [`mivexLocal.setModel('none')`, refused('Choose an available model for the current account.')],
   ],
   'local:query': [
-    [`mivexLocal.query({ table: 'documents', action: 'select', count: true })`, holding({ count: 13 })],
+    [`mivexLocal.query({ table: 'documents', action: 'select', count: true })`, holding({ count: 14 })],
     [`mivexLocal.query({ table: 'universities', action: 'insert', values: {} })`, holding({ data: null })],
   ],
   'local:files': [

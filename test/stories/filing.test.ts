@@ -41,7 +41,7 @@ test('folders are named in Korean, nested, and dragged from course to course, as
   await tile('기출').dragTo(tile('중간고사'));
   await tile('중간고사').getByText('1 document').waitFor();
   await tile('중간고사').dragTo(tile('자료구조'));
-  await tile('자료구조').getByText('3 documents').waitFor();
+  await tile('자료구조').getByText('4 documents').waitFor();
 
   const inSidebar = (name: string) => page.getByRole('complementary').getByRole('link', { name });
   await library.open('자료구조');

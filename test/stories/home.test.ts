@@ -27,7 +27,7 @@ test('from Home the student reaches a deadline, a course and their last lecture,
   );
   const views = main.getByRole('navigation', { name: 'Course views' });
   await views.getByRole('link', { name: 'Files' }).click();
-  await main.getByText('3 documents').waitFor();
+  await main.getByRole('link', { name: 'Lectures 3 documents' }).waitFor();
   expect(await views.locator('[aria-current=page]').allTextContents()).toEqual(['Files']);
   await views.getByRole('link', { name: 'Overview' }).click();
   await section('Recent files').getByRole('link', { name: 'Spin one half' }).click();

@@ -73,8 +73,11 @@ test('files dropped on a course are all imported there, though the window is clo
   await using app = await openWindow();
   const library = await openLibrary(app);
   await library.open('자료구조');
+  await library.open('Other');
   // A close waits ten seconds, too little to start the engine as well on a busy machine.
   await app.page.locator('[data-drawn]').first().waitFor();
+  await library.crumb('자료구조').click();
+  await library.arriveAt('자료구조');
   const dataTransfer = await app.page.evaluateHandle(
     (bytes) => {
       const dragged = new DataTransfer();
@@ -88,6 +91,7 @@ test('files dropped on a course are all imported there, though the window is clo
   await app.restart();
 
   await (await openLibrary(app)).open('자료구조');
+  await library.open('Other');
   await expect
     .poll(async () => (await library.titles()).slice(0, 3))
     .toEqual(['Handout 3', 'Handout 2', 'Handout 1']);

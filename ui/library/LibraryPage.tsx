@@ -42,9 +42,9 @@ function useLibrary() {
       courseFiles: courseFilesOf(drelo.value.sources),
     };
   const failed = [
-    { error: termList.error ?? drelo.error, says: coursesNotLoaded },
     { error: docs.error, says: m.library_err_load_documents },
     { error: tree.error, says: m.library_err_load_folders },
+    { error: termList.error ?? drelo.error, says: coursesNotLoaded },
   ].find(({ error }) => error);
   return { library, failed };
 }
