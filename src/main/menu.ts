@@ -1,3 +1,4 @@
+import type { Notices } from '#contracts/bridge';
 import type { Locale } from '#messages/text';
 import { SHORTCUTS, type ShortcutAction, type ShortcutBindings, shortcutBinding } from '#shared/shortcuts';
 import { writeFeedback } from './feedback.ts';
@@ -17,7 +18,7 @@ function applicationMenu(host: Host, locale: Locale, bindings: ShortcutBindings 
   const labelled = (action: ShortcutAction, label: string): Command => ({
     label,
     accelerator: bindings ? shortcutBinding(action, bindings) : undefined,
-    choose: () => host.window.send('app:command', action),
+    notice: ['app:command', action] satisfies [keyof Notices, ...Notices['app:command']],
   });
   const command = (action: ShortcutAction, en: string, ko: string) => labelled(action, say(en, ko));
 

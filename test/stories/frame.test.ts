@@ -178,7 +178,7 @@ test('an open dialog holds back every command but undoing what is typed', async 
 
 test('tabs keep their order, close to a neighbour, and go with their document', async () => {
   await using app = await openFrame();
-  const list = app.page.getByRole('tablist', { name: 'Open files' });
+  const list = app.page.getByRole('tablist', { name: 'Open files' }).locator('..');
   const active = list.getByRole('tab', { selected: true });
   const [sowol, yuksa, dongju, hash] = [
     '3주차 김소월',

@@ -59,6 +59,9 @@ test('a new student is led through library and workspace, and all that the tour 
   await page.getByRole('main').getByText('읽을거리').waitFor();
 
   await at(9);
+  await page.getByRole('main').getByRole('link', { name: '자료구조' }).click();
+  await page.getByRole('heading', { name: '자료구조' }).waitFor();
+  await at(9);
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), press('Upload')]);
   await chooser.setFiles({
     name: 'Waves.pdf',

@@ -1,3 +1,4 @@
+import { useEffect } from 'react';
 import type { DreloSnapshot } from '#contracts/drelo';
 import type { LibraryDocumentView } from '#contracts/office';
 import { documents } from '../data/documents.ts';
@@ -19,6 +20,7 @@ export function useCourseData(): { data?: CourseData; loadError: string | null }
   const { state: drelo, error: statusError } = useDreloStatus();
   const termList = useResource(terms);
   const library = useResource(documents);
+  useEffect(documents.invalidate, []); // study material is made without a word to the library
   const failure = termList.error ?? library.error;
   const loadError = failure ? describeActionError(failure) : statusError;
   // The documents are waited for, so that "Continue studying" does not push the page about.

@@ -1,5 +1,6 @@
 import { useRouteContext, useSearch } from '@tanstack/react-router';
 import { FolderX } from 'lucide-react';
+import { useEffect } from 'react';
 import * as m from '#messages';
 import { text } from '#messages/text';
 import { documents } from '../data/documents.ts';
@@ -66,6 +67,9 @@ export function LibraryPage() {
   const search = useSearch({ from: '/library' });
   const { user } = useRouteContext({ from: '__root__' });
   const { library, failed } = useLibrary();
+  // Page counts and study material change without a word to the library.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each course and folder is a screen of its own
+  useEffect(documents.invalidate, [search.course, search.folder]);
   const failure = failed && (
     <LoadFailure reason={describeActionError(failed.error)} onRetry={reload} className={styles.failure}>
       {failed.says()}

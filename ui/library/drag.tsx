@@ -1,10 +1,19 @@
 import { FileText, Folder } from 'lucide-react';
 import { type DragEvent, useRef, useState } from 'react';
 import { createPortal, flushSync } from 'react-dom';
+import { documentCountText } from '../kit/counts.ts';
 import { DOCUMENT_DRAG_TYPE, type FOLDER_DRAG_TYPE, hasLeft } from '../kit/drop-target.ts';
 import styles from './items.module.css';
 
 type DragType = typeof DOCUMENT_DRAG_TYPE | typeof FOLDER_DRAG_TYPE;
+
+/** A selected document takes the others along. Read from the page, so that no card must follow the selection's size. */
+function draggedDocumentCount(id: string): number {
+  const selected = document.querySelectorAll<HTMLElement>(
+    '[data-library-document-card]:has(> [data-selected="true"])',
+  );
+  return [...selected].some(({ dataset }) => dataset.librarySelectable === id) ? selected.length : 1;
+}
 
 /** The tile spreads `source` and renders `label`, which follows the pointer in place of the whole tile. */
 export function useDragSource(type: DragType, id: string, name: string) {
@@ -19,12 +28,13 @@ export function useDragSource(type: DragType, id: string, name: string) {
     if (picture.current) dataTransfer.setDragImage(picture.current, -12, -12);
   }
 
+  const count = isDragged && type === DOCUMENT_DRAG_TYPE ? draggedDocumentCount(id) : 1;
   const label =
     isDragged &&
     createPortal(
       <div ref={picture} aria-hidden className={styles.dragLabel}>
         {type === DOCUMENT_DRAG_TYPE ? <FileText /> : <Folder />}
-        <span>{name}</span>
+        <span>{count > 1 ? documentCountText(count) : name}</span>
       </div>,
       document.body,
     );

@@ -42,6 +42,7 @@ function AddActions({ onNewFolderClick, onUploadClick, children }: HeaderProps &
         fold
         title={m.library_new_folder()}
         data-tutorial-target="new-folder"
+        data-single-click
         onClick={onNewFolderClick}
       >
         <FolderPlus />

@@ -20,6 +20,7 @@ interface FileTabBarProps {
   onOpen: () => void;
 }
 
+const elementId = (documentId: string) => `file-tab-${documentId}`;
 const activeTabIn = (list: HTMLElement | null) => list?.querySelector<HTMLElement>('[aria-selected="true"]');
 
 export function FileTabBar({ tabs, value, disabled, onSelect, onClose, onOpen }: FileTabBarProps) {
@@ -42,18 +43,28 @@ export function FileTabBar({ tabs, value, disabled, onSelect, onClose, onOpen }:
   }
 
   function onKeyDown(event: KeyboardEvent, id: string) {
-    if (event.key === 'Delete' || event.key === 'Backspace') close(id);
+    if (event.key === 'Delete' || event.key === 'Backspace') {
+      event.preventDefault(); // or the document would take it for its selected mark
+      close(id);
+    }
     const all = list.current?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [];
     moveFocus(event, [...all], { wrap: true, sideways: true });
   }
 
   return (
     <div className={styles.bar} data-tutorial-target="file-tabs" aria-busy={disabled}>
-      <div ref={list} role="tablist" aria-label={openFiles()} className={styles.list}>
+      {/* A tab list may hold nothing but tabs, so it names them: their close buttons stand between them. */}
+      <div
+        role="tablist"
+        aria-label={openFiles()}
+        aria-owns={tabs.map(({ id }) => elementId(id)).join(' ')}
+      />
+      <div ref={list} className={styles.list}>
         {tabs.map(({ id, title }) => (
           <div key={id} className={styles.tab} data-active={id === value}>
             <button
               type="button"
+              id={elementId(id)}
               role="tab"
               aria-selected={id === value}
               aria-disabled={disabled}

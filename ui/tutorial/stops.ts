@@ -5,6 +5,8 @@ import type { Edges } from './placement.ts';
 
 export interface Stop {
   screen: Place['screen'];
+  /** Where the student goes to do what it asks. */
+  alsoOn?: Place['screen'];
   selector: string;
   /** What the target works on: it stays bright and usable too. */
   workArea?: string;
@@ -27,6 +29,11 @@ const marked = (name: string) => `[data-tutorial-target="${name}"]`;
 const evenly = (pixels: number): Edges => ({ top: pixels, right: pixels, bottom: pixels, left: pixels });
 const action = m.tutorial_next;
 const inLibrary = { screen: 'library', selector: marked('library-overview') } as const;
+const whereFilesAre = {
+  ...inLibrary,
+  alsoOn: 'course',
+  selector: `${inLibrary.selector}, .desktop-page .course-page`,
+} as const;
 const inStudy = { screen: 'study', inside: 'below-header', action } as const;
 
 /** The first round, through the sidebar's screens. Which stop is shown follows from where the student is. */
@@ -101,9 +108,15 @@ const STEP_STOPS: Record<ActiveTutorialStep, Stop[]> = {
     },
   ],
   upload_document: [
-    { ...inLibrary, title: m.tutorial_desktop_choose_file_title, body: m.tutorial_desktop_choose_file_body },
+    {
+      ...whereFilesAre,
+      title: m.tutorial_desktop_choose_file_title,
+      body: m.tutorial_desktop_choose_file_body,
+    },
   ],
-  open_document: [{ ...inLibrary, title: m.tutorial_open_title, body: m.tutorial_desktop_open_file_body }],
+  open_document: [
+    { ...whereFilesAre, title: m.tutorial_open_title, body: m.tutorial_desktop_open_file_body },
+  ],
   generate_notes: [
     {
       ...inStudy,
@@ -167,5 +180,5 @@ export const isLastPhase = (step: ActiveTutorialStep, phase: number) => phase >=
 /** What the tour shows on this screen, if anything. */
 export function resolveTutorialStop(step: ActiveTutorialStep, phase: number, screen: Place['screen']) {
   const candidates = [...(step === 'library_intro' ? TUTORIAL_TOUR_STOPS : []), STEP_STOPS[step][phase]];
-  return candidates.find((stop) => stop?.screen === screen);
+  return candidates.find((stop) => stop?.screen === screen || stop?.alsoOn === screen);
 }

@@ -41,6 +41,7 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
 
   useEditorKeys(editor, {
     root,
+    pages: list.areaRef,
     isEnabled: takesKeys,
     onEscape: () => (colorSlot === null ? editor.deselect() : setColorSlot(null)),
   });

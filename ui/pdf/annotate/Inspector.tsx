@@ -34,7 +34,8 @@ function TextSize({ editor }: { editor: AnnotationEditor }) {
   );
 }
 
-function StrokeSize({ editor, label }: { editor: AnnotationEditor; label: string }) {
+function StrokeSize({ editor }: { editor: AnnotationEditor }) {
+  const label = m.editor_pen_size();
   const size = useEditor(editor, (state) => state.strokeSize);
   return (
     <label className={styles.size}>
@@ -51,21 +52,14 @@ function StrokeSize({ editor, label }: { editor: AnnotationEditor; label: string
   );
 }
 
-/** The size that belongs to the tool or to the selected mark. */
+/** The size that belongs to the tool or to the selected mark. The eraser's reach is fixed. */
 export function SizeInspector({ editor }: { editor: AnnotationEditor }) {
   const tool = useEditor(editor, (state) => state.tool);
   const selected = useEditor(editor, (state) => state.selection?.kind);
-  if (tool === 'select' && !selected) return null;
+  if (tool === 'eraser' || (tool === 'select' && !selected)) return null;
   return (
     <FloatingBar className={styles.inspector} data-mivex-inspector="text">
-      {tool === 'text' || selected === 'text' ? (
-        <TextSize editor={editor} />
-      ) : (
-        <StrokeSize
-          editor={editor}
-          label={tool === 'eraser' ? m.editor_eraser_size() : m.editor_pen_size()}
-        />
-      )}
+      {tool === 'text' || selected === 'text' ? <TextSize editor={editor} /> : <StrokeSize editor={editor} />}
       {selected && (
         <>
           <hr />

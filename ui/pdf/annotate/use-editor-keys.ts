@@ -7,6 +7,8 @@ import { PDF_TOOLS } from './tools/index.ts';
 const takesKeys = (target: EventTarget | null) =>
   isEditable(target) && !(target instanceof HTMLInputElement && target.type === 'range');
 
+const scrollingKeys = ['PageDown', 'PageUp', 'ArrowDown', 'ArrowUp', 'Home', 'End'];
+
 function historyAction(event: KeyboardEvent) {
   const { metaKey, ctrlKey, altKey, shiftKey } = event;
   if (!(metaKey || ctrlKey) || altKey) return undefined;
@@ -32,25 +34,40 @@ function runKey(event: KeyboardEvent, editor: AnnotationEditor, onEscape: () => 
 
 interface KeyOptions {
   root: RefObject<HTMLElement | null>;
+  /** The scrolling element. */
+  pages: RefObject<HTMLElement | null> | undefined;
   isEnabled: boolean;
   onEscape(): void;
 }
 
-/** The keys belong to the document while the last press or change of focus was inside it. */
-export function useEditorKeys(editor: AnnotationEditor, { root, isEnabled, onEscape }: KeyOptions): void {
-  const isInside = useRef(false);
+/** In the document, or in the window's frame around the screen, which has no keys of its own. */
+const leavesKeysTo = (root: HTMLElement | null, place: EventTarget | null) =>
+  place instanceof Node && (root?.contains(place) || root?.closest('main')?.contains(place) === false);
+
+/** The keys belong to the document unless the last press or change of focus was in what stands beside it. */
+export function useEditorKeys(
+  editor: AnnotationEditor,
+  { root, pages, isEnabled, onEscape }: KeyOptions,
+): void {
+  const hasKeys = useRef(false);
 
   const follow = useEffectEvent(({ target }: Event) => {
-    isInside.current = target instanceof Node && root.current?.contains(target) === true;
-    if (!isInside.current) editor.finishTextEdit();
+    hasKeys.current = leavesKeysTo(root.current, target);
+    if (!(target instanceof Node && root.current?.contains(target))) editor.finishTextEdit();
   });
 
+  /** The browser scrolls what has the focus once the key has been heard. */
+  function letPagesScroll({ key, target }: KeyboardEvent) {
+    if (!scrollingKeys.includes(key) || isEditable(target)) return;
+    if (!pages?.current?.contains(document.activeElement)) pages?.current?.focus({ preventScroll: true });
+  }
+
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!isEnabled || !isInside.current || takesKeys(event.target)) return;
+    if (!isEnabled || !hasKeys.current || takesKeys(event.target)) return;
     const action = historyAction(event);
     if (action) editor[action]();
     else if (event.defaultPrevented || isComposing(event) || isDialogOrMenuOpen()) return;
-    else if (!runKey(event, editor, onEscape)) return;
+    else if (!runKey(event, editor, onEscape)) return letPagesScroll(event);
     event.preventDefault();
     event.stopPropagation();
   });
@@ -58,9 +75,10 @@ export function useEditorKeys(editor: AnnotationEditor, { root, isEnabled, onEsc
   useEffect(() => {
     const listening = new AbortController();
     const { signal } = listening;
+    hasKeys.current = leavesKeysTo(root.current, document.activeElement);
     document.addEventListener('pointerdown', follow, { capture: true, signal });
     document.addEventListener('focusin', follow, { capture: true, signal });
     window.addEventListener('keydown', handleKey, { signal });
     return () => listening.abort();
-  }, []);
+  }, [root]);
 }
