@@ -2,14 +2,24 @@ import type { Host } from '../host.ts';
 import { importOfficeDocument } from '../local/office/index.ts';
 import type { Handlers } from './handlers.ts';
 
-export const officeHandlers = ({ database, files, parser, office, requests, desktop }: Host) =>
+export const officeHandlers = ({
+  database,
+  files,
+  parser,
+  office,
+  requests,
+  desktop,
+  scheduleAssistantIndex,
+}: Host) =>
   ({
     async 'office:request'(request) {
       switch (request.action) {
         case 'import':
-          return requests.run(request.locale, ({ signal }) =>
-            importOfficeDocument({ database, files, parser, office }, request, signal),
-          );
+          return requests
+            .run(request.locale, ({ signal }) =>
+              importOfficeDocument({ database, files, parser, office }, request, signal),
+            )
+            .finally(scheduleAssistantIndex);
         case 'originals': {
           const originals = database.statement('SELECT document_id FROM office_originals').all();
           return originals.map((original) => String(original.document_id));

@@ -64,7 +64,7 @@ const phrases = {
   },
 };
 
-const quotable = (text: string) =>
+export const quotable = (text: string) =>
   text
     .replace(/[[\]\s]+/g, ' ')
     .trim()
@@ -76,7 +76,11 @@ function knownPage({ title, page }: Pick<Passage, 'title' | 'page'>, language: L
 }
 
 /** What a page says. Where nobody wrote that in the wanted language, a sentence in it leads the way. */
-function tell(passage: Pick<Passage, 'title' | 'page' | 'excerpt'>, language: Language, isBrief = false) {
+export function tell(
+  passage: Pick<Passage, 'title' | 'page' | 'excerpt'>,
+  language: Language,
+  isBrief = false,
+) {
   const known = knownPage(passage, language);
   if (!known) return quotable(passage.excerpt);
   const told = isBrief ? known.keyPoints[0] : known.summary;

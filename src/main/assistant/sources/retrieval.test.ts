@@ -1,0 +1,79 @@
+import { expect, test } from 'vitest';
+import {
+  type AssistantSource,
+  markedPages,
+  retrieve,
+  searchMaterials,
+  selectDocumentPages,
+} from './index.ts';
+
+function source(title: string, pages: string[], more: Partial<AssistantSource> = {}): AssistantSource {
+  const pageTexts = pages.map((text, index) => ({ page: index + 1, text }));
+  const record = { id: title, courseId: '', url: '', updatedAt: '2026-01-01', dueAt: null, available: true };
+  return { ...record, kind: 'file', title, pageTexts, text: markedPages(pageTexts), ...more };
+}
+
+const ranked = (question: string, ...sources: AssistantSource[]) =>
+  retrieve(question, sources).map(({ source, page }) => `${source.title} ${page}`);
+
+test('a rare word outweighs a common one, also with a particle behind it', () => {
+  const lecture = source('A', ['정렬 개요', '정렬 비용', '해시는 빠르다', 'HEAPS']);
+  expect(ranked('해시 정렬', lecture)).toEqual(['A 3', 'A 1', 'A 2', 'A 4']);
+  expect(ranked('What are heaps?', lecture)[0]).toBe('A 4');
+});
+
+test('without a word to go by, notices come first and then the newer sources', () => {
+  const notice = source('Notice', [], { kind: 'announcement', text: 'Hello' });
+  const gone = source('Gone', ['a'], { available: false });
+  const newer = source('Newer', ['a'], { updatedAt: '2026-02-01' });
+  expect(ranked('What is it?', source('Older', ['a']), gone, newer, notice)).toEqual([
+    'Notice undefined',
+    'Newer 1',
+    'Older 1',
+  ]);
+});
+
+test('the first lecture number of a question narrows the search, if a title has it', () => {
+  const lectures = [source('Lecture 13', ['a']), source('Lecture-3 Graphs', ['a'])];
+  expect(ranked('lecture 03 or lecture 13?', ...lectures)).toEqual(['Lecture-3 Graphs 1']);
+  expect(ranked('lecture 12', ...lectures)).toHaveLength(2);
+});
+
+test('a long page is cut into pieces, and 35 of them are returned at most', () => {
+  expect(retrieve('', [source('A', ['x'.repeat(4000)])]).map(({ excerpt }) => excerpt.length)).toEqual([
+    1800, 1800, 400,
+  ]);
+  expect(retrieve('', [source('A', ['x'.repeat(100_000)])])).toHaveLength(35);
+});
+
+const lecture = source(
+  'A',
+  Array.from({ length: 40 }, (_, index) => (index === 6 ? 'Heaps' : 'Other')),
+);
+
+test('a focused question keeps the pages around its hits, a broad one everything', () => {
+  const sources = [source('B', ['Other']), lecture];
+  expect(searchMaterials('Explain heaps', sources).map(({ text }) => text)).toEqual([
+    '[Page 6]\nOther\n[Page 7]\nHeaps\n[Page 8]\nOther',
+  ]);
+  expect(searchMaterials('Summarize heaps', sources)).toBe(sources);
+  expect(searchMaterials('Explain tries', sources)).toBe(sources);
+});
+
+test.each([
+  ['explain pages 3-5 and 9', [3, 4, 5, 9]],
+  ['slide 2, 1 – 2, 그리고 5 쪽', [1, 2, 5]],
+  ['heaps on the homepage 2', [5, 6, 7, 8, 9]],
+  ['heaps 제출 방법', 40],
+  ['tries', 40],
+  ['pages 1-31', 31],
+  ['slides 2–33', 'up to 31 pages'],
+  ['pages 9-3', 'up to 31 pages'],
+  ['41페이지', 'outside this PDF, which has 40 pages'],
+  [`page ${'1'.repeat(40)}x`, 'outside this PDF'],
+])('the pages for %j', (question, expected) => {
+  const choose = () => selectDocumentPages(lecture, 40, question);
+  if (typeof expected === 'string') expect(choose).toThrow(expected);
+  else if (typeof expected === 'number') expect(choose()).toHaveLength(expected);
+  else expect(choose()).toEqual(expected);
+});

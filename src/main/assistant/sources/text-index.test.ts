@@ -1,0 +1,145 @@
+import { appendFileSync, rmSync, writeFileSync } from 'node:fs';
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { openLocalBackend, temporaryDirectory } from '../../../../test/local-backend.ts';
+import { latch } from '../../../../test/open-chatgpt.ts';
+import { openSources, pagesFile } from '../../../../test/open-sources.ts';
+import { textPdf } from '../../../../test/pdfs/index.ts';
+import { notes } from '../../../../test/pdfs/marks.ts';
+import { openStore } from '../../../../test/pdfs/store.ts';
+import { startIndexWarmUp, TextIndex } from './index.ts';
+import { extractedPageTexts } from './source.ts';
+
+const { signal } = new AbortController();
+
+function openLibrary() {
+  const library = openSources(openLocalBackend());
+  const { parser, files } = library.parts;
+  const { extractPdf } = parser;
+  const parses = vi.spyOn(parser, 'extractPdf');
+  return {
+    ...library,
+    ...library.parts,
+    parses,
+    pathOf: ({ storage_path }: { storage_path: string }) => files.documentPath(storage_path),
+    holdNextParse() {
+      const [begun, released] = [latch(), latch()];
+      parses.mockImplementationOnce(async (...given) => {
+        begun.open();
+        await released.opened;
+        return extractPdf(...given);
+      });
+      return { begun: begun.opened, release: released.open };
+    },
+  };
+}
+
+test('all readers share one parse, which outlives the one who gives up', async () => {
+  const { textIndex, addLecture, parses, holdNextParse } = openLibrary();
+  const lecture = addLecture(['Hashing', '']);
+  const parse = holdNextParse();
+  const impatient = new AbortController();
+  const [first, second] = [textIndex.read(lecture, impatient.signal), textIndex.read(lecture, signal)];
+  impatient.abort(new Error('Stopped'));
+  await expect(first).rejects.toThrow('Stopped');
+  parse.release();
+  expect((await second).pageTexts).toEqual([
+    { page: 1, text: 'Hashing' },
+    { page: 2, text: '' },
+  ]);
+  expect(await textIndex.read(lecture, signal)).toEqual(await second);
+  expect(parses).toHaveBeenCalledOnce();
+});
+
+test('text is never kept for a file that was replaced meanwhile, or from a damaged entry', async () => {
+  const { textIndex, database, addLecture, holdNextParse, pathOf } = openLibrary();
+  const lecture = addLecture(['Old']);
+  const parse = holdNextParse();
+  const reading = textIndex.read(lecture, signal);
+  await parse.begun;
+  writeFileSync(pathOf(lecture), pagesFile(['Much newer']));
+  parse.release();
+  await expect(reading).rejects.toThrow('File changed while indexing');
+  expect((await textIndex.read(lecture, signal)).text).toContain('Much newer');
+
+  const key = `assistant-file:${lecture.id}`;
+  const entry = database.preference(key) ?? '';
+  for (const damaged of [entry.slice(0, -9), entry.replace('"version":3', '"version":2')]) {
+    database.setPreference(key, damaged);
+    await textIndex.read(lecture, signal);
+    expect(database.preference(key)).toBe(entry);
+  }
+});
+
+test('writing on a lecture does not have it parsed again, but a change by another program does', async () => {
+  const { database, files, pdfs, addDocument, close } = openStore(temporaryDirectory());
+  onTestFinished(close);
+  const id = addDocument(await textPdf({ lines: ['Fourier'] }), 1);
+  const lecture = { id, storage_path: `${database.userId}/${id}.pdf` };
+  const extractPdf = vi.fn(async () => ({ text: '', pages: 1 }));
+  const textIndex = new TextIndex({ database, files, parser: { extractPdf } });
+  async function write(words: string) {
+    const { revision } = await pdfs.execute({ action: 'read', id });
+    await pdfs.execute({ action: 'save', id, revision, page: 1, ...notes(words) });
+  }
+
+  await Promise.all([textIndex.read(lecture, signal), write('one')]);
+  await write('two');
+  await textIndex.warm();
+  expect(extractPdf).toHaveBeenCalledTimes(1);
+
+  appendFileSync(pdfs.path(id), '% theirs');
+  await write('three');
+  await textIndex.warm();
+  expect(extractPdf).toHaveBeenCalledTimes(2);
+});
+
+test('the warm-up passes missing and unreadable files, and leaves the second attempt to a question', async () => {
+  const { textIndex, addLecture, parses, pathOf } = openLibrary();
+  const [gone, broken, sound] = [addLecture(['a']), addLecture(['b']), addLecture(['c'])];
+  rmSync(pathOf(gone));
+  writeFileSync(pathOf(broken), 'not a lecture');
+  await textIndex.warm();
+  await textIndex.warm();
+  await textIndex.read(sound, signal);
+  expect(parses).toHaveBeenCalledTimes(2);
+  await expect(textIndex.read(broken, signal)).rejects.toThrow();
+  expect(parses).toHaveBeenCalledTimes(3);
+});
+
+test('a burst of changes starts one warm-up, and those during it one more', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const first = latch();
+  const warm = vi.fn(() => first.opened);
+  let quit = () => {};
+  const schedule = startIndexWarmUp({
+    textIndex: { warm },
+    work: { track: (run) => run() },
+    isPaused: () => false,
+    onQuit(stop) {
+      quit = stop;
+    },
+  });
+  for (const pause of [1000, 1000, 2000, 2000, 2000]) {
+    schedule();
+    await vi.advanceTimersByTimeAsync(pause);
+  }
+  expect(warm).toHaveBeenCalledTimes(1);
+  first.open();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(warm).toHaveBeenCalledTimes(2);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(warm).toHaveBeenCalledTimes(3);
+  quit();
+  schedule();
+  await vi.advanceTimersByTimeAsync(120_000);
+  expect(warm).toHaveBeenCalledTimes(3);
+});
+
+test('only a whole line marks a page, and one that is out of range still ends the page before', () => {
+  const text = '[Page 1]\nsee [Page 2]\n[Page 0]\nlost\n[Page 2]\r\ntwo\n[Page 3]\nthree';
+  expect(extractedPageTexts(text, 2)).toEqual([
+    { page: 1, text: 'see [Page 2]' },
+    { page: 2, text: 'two' },
+  ]);
+});
