@@ -4,7 +4,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Conversations } from '../src/main/assistant/conversations.ts';
-import { localAssistantSources, retrieve } from '../src/main/assistant/sources/index.ts';
+import { localAssistantSources, retrieve, TextIndex } from '../src/main/assistant/sources/index.ts';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import { LocalFiles } from '../src/main/local/files.ts';
 import { openSources } from '../test/open-sources.ts';
@@ -49,7 +49,10 @@ const sources = await localAssistantSources(parts, semester, new AbortController
 const question =
   'How does the impulse response of a linear system relate to convolution, and 해시 충돌은 어떻게 해결해?';
 await measure('searching 6,000 pages of 1,500 characters', 50, () => retrieve(question, sources));
-await measure('the warm-up’s look at 600 indexed files', 25, () => parts.textIndex.warm());
+await measure('the warm-up’s look at 600 indexed files, first after a start', 25, () =>
+  new TextIndex(parts).warm(),
+);
+await measure('each later look', 25, () => parts.textIndex.warm());
 
 const conversations = new Conversations(database);
 const keys = Array.from({ length: 150 }, () => `course:${course_id}:${randomUUID()}`);

@@ -22,6 +22,12 @@ test('a rare word outweighs a common one, also with a particle behind it', () =>
   expect(ranked('What are heaps?', lecture)[0]).toBe('A 4');
 });
 
+test('words that overlap in the text all count', () => {
+  expect(retrieve('par paragraph graph', [source('A', ['Paragraph'])])[0]?.score).toBeCloseTo(
+    3 * Math.log(2),
+  );
+});
+
 test('without a word to go by, notices come first and then the newer sources', () => {
   const notice = source('Notice', [], { kind: 'announcement', text: 'Hello' });
   const gone = source('Gone', ['a'], { available: false });

@@ -55,24 +55,41 @@ function* chunksOf(source: AssistantSource): Generator<RetrievalHit> {
   }
 }
 
+/** Returns the function that tells which of the terms stand in a text. It reads the text once, however many they are. */
+function termFinder(terms: string[]): (text: string) => string[] {
+  if (!terms.length) return () => [];
+  // The longest that fits is found at each place; any other that fits there is its beginning.
+  const anyTerm = new RegExp(terms.toSorted((one, other) => other.length - one.length).join('|'), 'gi');
+  const within = new Map(terms.map((term) => [term, terms.filter((other) => term.startsWith(other))]));
+  return (text) => {
+    const found: string[] = [];
+    for (let match = anyTerm.exec(text); match; match = anyTerm.exec(text)) {
+      found.push(...(within.get(match[0].toLowerCase()) ?? []));
+      anyTerm.lastIndex = match.index + 1;
+    }
+    return found;
+  };
+}
+
 /** The best passages for a question, best first. A word counts for more the fewer passages hold it. */
 export function retrieve(question: string, sources: readonly AssistantSource[]): RetrievalHit[] {
-  const terms = [...new Set(question.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu))]
-    .filter((word) => !stopWords.has(word))
-    .map((word) => ({ word, hits: [] as RetrievalHit[] }));
+  const terms = [...new Set(question.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu))].filter(
+    (word) => !stopWords.has(word),
+  );
+  const termsIn = termFinder(terms);
+  const hitsByTerm = new Map(terms.map((term) => [term, new Set<RetrievalHit>()]));
 
   const chunks: RetrievalHit[] = [];
   for (const source of inFocus(question, sources)) {
     if (!source.available || !source.text) continue;
-    const title = source.title.normalize().toLowerCase();
+    const inTitle = termsIn(source.title.normalize());
     for (const chunk of chunksOf(source)) {
       chunks.push(chunk);
-      const text = chunk.excerpt.toLowerCase();
-      for (const { word, hits } of terms) if (title.includes(word) || text.includes(word)) hits.push(chunk);
+      for (const term of inTitle.concat(termsIn(chunk.excerpt))) hitsByTerm.get(term)?.add(chunk);
     }
   }
-  for (const { hits } of terms) {
-    const weight = Math.log(1 + chunks.length / Math.max(1, hits.length));
+  for (const hits of hitsByTerm.values()) {
+    const weight = Math.log(1 + chunks.length / Math.max(1, hits.size));
     for (const hit of hits) hit.score += weight;
   }
   return chunks

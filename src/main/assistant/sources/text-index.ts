@@ -38,8 +38,8 @@ export class TextIndex {
   readonly #closed = new AbortController();
   /** The parses that are running, by document and stamp. */
   readonly #pending = new Map<string, Promise<FileTextIndex>>();
-  /** By document, the stamp under which it could not be parsed. */
-  readonly #failed = new Map<string, string>();
+  /** By document, the stamp that the warm-up has dealt with. So it parses an unreadable file only once in a run. */
+  readonly #warmed = new Map<string, string>();
 
   constructor(parts: TextIndexParts) {
     this.#parts = parts;
@@ -81,7 +81,8 @@ export class TextIndex {
 
   async #refresh(document: StoredDocument): Promise<void> {
     const stamp = this.stamp(document);
-    if (this.#failed.get(document.id) === stamp) return;
+    if (this.#warmed.get(document.id) === stamp) return;
+    this.#warmed.set(document.id, stamp);
     const head = entryHead(stamp);
     const isCurrent = this.#parts.database
       .statement('SELECT 1 FROM local_preferences WHERE key = ? AND substr(value, 1, ?) = ?')
@@ -103,12 +104,7 @@ export class TextIndex {
     const identity = `${document.id}:${stamp}`;
     const job =
       this.#pending.get(identity) ??
-      this.#extract(document, stamp)
-        .catch((error) => {
-          this.#failed.set(document.id, stamp);
-          throw error;
-        })
-        .finally(() => this.#pending.delete(identity));
+      this.#extract(document, stamp).finally(() => this.#pending.delete(identity));
     this.#pending.set(identity, job);
     return job;
   }
