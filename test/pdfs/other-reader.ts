@@ -67,3 +67,21 @@ export function lookAt(pdf: Uint8Array, pageNumber = 1) {
     free(block);
   }
 }
+
+/** The text of every page. Quicker than a look at each, which draws it too. */
+export function pageTextsOf(pdf: Uint8Array): string[] {
+  const block = malloc(pdf.length);
+  memory().set(pdf, block);
+  const document = engine.FPDF_LoadMemDocument(block, pdf.length, '');
+  try {
+    return Array.from({ length: engine.FPDF_GetPageCount(document) }, (_, index) => {
+      const page = engine.FPDF_LoadPage(document, index);
+      const text = textOn(page);
+      engine.FPDF_ClosePage(page);
+      return text;
+    });
+  } finally {
+    engine.FPDF_CloseDocument(document);
+    free(block);
+  }
+}

@@ -56,7 +56,7 @@ export async function answerWithCoverage(
   if ('answer' in material) return material;
   const { sources, isWhole, anchoredPages } = material;
   const batches = exam
-    ? examCoverageBatches(exam.topics, sources)
+    ? await examCoverageBatches(exam.topics, sources)
     : materialCoverageBatches(sources, queryOf(turn, round.plan), isWhole, anchoredPages);
   const written = await answerBatches(turn, evidence, round, { batches, material, selection });
   if (written === EXPAND) {

@@ -1,4 +1,5 @@
 // Cuts what has to be read into pieces that one answer and one review can each take in.
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type AssistantSource, documentIdOf, type RetrievalHit, retrieve } from '../sources/index.ts';
 import type { ExamTopic } from './exam-scope.ts';
 
@@ -90,14 +91,20 @@ export function materialCoverageBatches(
 }
 
 /** Each topic comes with its official statement and the best three passages on it. */
-export function examCoverageBatches(topics: ExamTopic[], sources: AssistantSource[]): CoverageBatch[] {
-  const found = topics.map(({ topic, quote, source }) => ({
-    topic,
-    statement: { source, excerpt: quote, position: 0, score: 1 },
-    hits: retrieve(topic, sources)
-      .filter(({ score }) => score > 0)
-      .slice(0, 3),
-  }));
+export async function examCoverageBatches(
+  topics: ExamTopic[],
+  sources: AssistantSource[],
+): Promise<CoverageBatch[]> {
+  const found: { topic: string; statement: Passage; hits: Passage[] }[] = [];
+  for (const { topic, quote, source } of topics) {
+    await nextTurn(); // each topic is a search of all the files
+    const hits = retrieve(topic, sources).filter(({ score }) => score > 0);
+    found.push({
+      topic,
+      statement: { source, excerpt: quote, position: 0, score: 1 },
+      hits: hits.slice(0, 3),
+    });
+  }
   return Array.from({ length: Math.ceil(found.length / TOPICS_PER_BATCH) }, (_, index) => {
     const group = found.slice(index * TOPICS_PER_BATCH, (index + 1) * TOPICS_PER_BATCH);
     return {

@@ -1,5 +1,5 @@
 // Which files hold a phrase. No model is asked, so the count is exact.
-import { setImmediate as yieldToOthers } from 'node:timers/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { type Locale, text } from '#messages/text';
 import { assistantLimitation, plainTitle } from '../plan/index.ts';
@@ -16,6 +16,11 @@ const foundOther = text(
   'I found {count} distinct saved files containing “{phrase}”.',
   '“{phrase}”을(를) 포함하는 자료를 {count}개 찾았어요.',
 );
+
+interface Scan {
+  phrase: string;
+  operation: 'list' | 'count' | 'exists';
+}
 
 /** The phrase's words in their order, whatever stands between them. A Korean one may go on with a particle. */
 function patternOf(phrase: string): RegExp | undefined {
@@ -46,9 +51,19 @@ function isComplete({ available, text, contentTruncated, pageCount, pageTexts = 
   return available && text !== '' && !contentTruncated && (!pageCount || readPages.size === pageCount);
 }
 
+/** How files are read for a scan. Copies need telling apart only among those that the answer will name. */
+export function scanSelection({ phrase, operation }: Scan) {
+  const holdsPhrase = (source: AssistantSource) => findLiteralMaterial(source, phrase) !== undefined;
+  return {
+    literalScan: true,
+    stopAfter: operation === 'exists' ? holdsPhrase : undefined,
+    needsHash: (source: AssistantSource) => !isComplete(source) || holdsPhrase(source),
+  };
+}
+
 export async function literalMaterialAnswer(
   sources: AssistantSource[],
-  { phrase, operation }: { phrase: string; operation: 'list' | 'count' | 'exists' },
+  { phrase, operation }: Scan,
   locale: Locale,
 ): Promise<AssistantAnswerRecord> {
   if (!patternOf(phrase)) return assistantLimitation(whichPhrase({}, { locale }));
@@ -64,7 +79,7 @@ export async function literalMaterialAnswer(
     if (found) citations.push({ sourceId: source.id, title: source.title, url: source.url, ...found });
     else if (!isComplete(source)) gaps.push(source.title);
     if (isSettled()) break;
-    await yieldToOthers(); // a semester has thousands of pages
+    await nextTurn(); // a semester has thousands of pages
   }
 
   const isPartial = gaps.length > 0 && !isSettled();

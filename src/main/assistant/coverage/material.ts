@@ -13,7 +13,7 @@ import {
 } from '../sources/index.ts';
 import type { Round, Turn } from '../state.ts';
 import { type FileChoice, rootScope } from './choice.ts';
-import { findLiteralMaterial } from './literal.ts';
+import { scanSelection } from './literal.ts';
 
 const pageGap = text('{title} (page {page})', '{title} (페이지 {page})');
 const PAGE_NOT_FOUND_KO = 'PDF에서 요청한 페이지를 확인할 수 없어요. 실제 페이지 번호를 알려 주세요.';
@@ -42,16 +42,12 @@ export async function readContents(
 ): Promise<AssistantSource[]> {
   if (!files.length) return [];
   const scan = coverage.kind === 'literal_scan' ? coverage : undefined;
-  const stopAfter =
-    scan?.operation === 'exists'
-      ? (source: AssistantSource) => findLiteralMaterial(source, scan.phrase) !== undefined
-      : undefined;
   const sourceIds = new Set(files.map(({ id }) => id));
   const read = await readSavedFiles(turn, round, [rootScope(turn, round)], {
     tool: 'read_coverage_sources',
     purpose: scan,
     parseDocument: true,
-    selection: { sourceIds, includeMissing: true, literalScan: scan !== undefined, stopAfter },
+    selection: { sourceIds, includeMissing: true, ...(scan && scanSelection(scan)) },
   });
   const byId = new Map(read.map((source) => [source.id, source]));
   return files.map((file) => byId.get(file.id) ?? { ...file, available: false });

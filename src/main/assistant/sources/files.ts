@@ -34,6 +34,8 @@ export interface SourceSelection {
   includeMissing?: boolean;
   /** Only the file's own text, with a hash by which copies are recognised. */
   literalScan?: boolean;
+  /** Spares a literal scan the hash of each document that fails this: it means reading all its bytes. */
+  needsHash?(source: AssistantSource): boolean;
   /** Ends the list with the first source that passes. */
   stopAfter?(source: AssistantSource): boolean;
 }
@@ -172,7 +174,8 @@ async function readDocument(
   try {
     const { text, pages, pageTexts } = await parts.textIndex.read(document, reading.signal);
     Object.assign(source, { text: text.trim(), pageTexts, pageCount: pages || source.pageCount });
-    if (wantsHash(reading)) source.contentHash = digest(await readFile(path, { signal: reading.signal }));
+    if (wantsHash(reading) && reading.needsHash?.(source) !== false)
+      source.contentHash = digest(await readFile(path, { signal: reading.signal }));
   } catch {
     // A file that can't be parsed stays on the list without text, so that the answer can name it as a gap.
     if (!existsSync(path)) return { ...source, available: false };

@@ -86,7 +86,7 @@ export function tell(
   const told = isBrief ? known.keyPoints[0] : known.summary;
   const isInLanguage = /[가-힣]/.test(known.summary) === (language === 'ko');
   return isInLanguage
-    ? `**${known.title}.** ${told}`
+    ? `**${known.title}** — ${told}`
     : `${phrases[language].about(known.page, known.title)} ${told}`;
 }
 

@@ -170,13 +170,13 @@ function planRecords({ question, savedRecordTitles }: PlannerInput) {
   }
   const isAboutDates = /\bdue\b|deadline|revision|\bplan\b|\bwhen\b|마감|과제|계획|언제/i.test(question);
   if (namesTask || (isAboutDates && !examName)) return records('personal', 'read_schedule');
-  const isAboutNotices = examName || /announce|notice|class|bring|room|공지|휴강|보강/i.test(question);
+  const isAboutNotices = examName || /announce|notice|survey|class|bring|room|공지|휴강|보강/i.test(question);
   return isAboutNotices ? records('official', 'search_announcements') : undefined;
 }
 
 /** A group such as "the last two". */
 export function latestLectures(text: string) {
-  if (!/\blast\b|latest|최근|마지막/i.test(text)) return undefined;
+  if (!/\blast\b|latest|newest|최근|마지막/i.test(text)) return undefined;
   const count =
     Number(/\d/.exec(text)?.[0]) || counts.findIndex((words) => new RegExp(words).test(text)) + 1 || 1;
   return { kind: 'subset', criteria: 'most recent lectures in course sequence', count, allContents: true };

@@ -121,7 +121,8 @@ function topicsIn(quote: string, fileNames: string[]): string[] {
   const lectures = fileNames.flatMap(findByText);
   const [, first, last] = /pages (\d+)–(\d+)/.exec(quote) ?? [];
   const pages = first ? (lectures[0]?.pages.slice(Number(first) - 1, Number(last)) ?? []) : [];
+  const oneOfEachPart = pages.filter((_, index) => index % 9 === 1);
   const weeks = (quote.match(/week \d+|\d+주차/g) ?? []).map(weekOf);
   const ofWeeks = lectures.filter(({ title }) => weeks.includes(weekOf(title) ?? 0));
-  return [...new Set([...pages.map(({ topic }) => topic), ...ofWeeks.map(({ title }) => title)])];
+  return [...new Set([...oneOfEachPart.map(({ topic }) => topic), ...ofWeeks.map(({ title }) => title)])];
 }

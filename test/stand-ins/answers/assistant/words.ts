@@ -1,5 +1,5 @@
 const idle = new Set(
-  'about and are can did does explain for from how lecture please tell the this what when where which with'.split(
+  'about and are can did does explain for from happens how lecture please tell the this what when where which with'.split(
     ' ',
   ),
 );
@@ -10,14 +10,16 @@ const wordsOf = (text: string) =>
     .map((word) => word.replace(/(?<=[가-힣]{2})(?:에서|이란|[은는이가을를의에란와과])$/, ''))
     .filter((word) => !idle.has(word));
 
-/** The items that share most letters with the question, best first; none that share no word. */
+/** The items that fit the question best, or nearly so. A word counts for more the fewer items hold it. */
 export function closest<Item>(question: string, items: Item[], textOf: (item: Item) => string): Item[] {
-  const words = wordsOf(question);
-  const shared = (item: Item) => {
-    const text = textOf(item).normalize().toLowerCase();
-    return words.filter((word) => text.includes(word)).join('').length;
-  };
-  return items.filter(shared).sort((one, other) => shared(other) - shared(one));
+  const scored = items.map((item) => ({ item, text: textOf(item).normalize().toLowerCase(), score: 0 }));
+  for (const word of wordsOf(question)) {
+    const holders = scored.filter(({ text }) => text.includes(word));
+    for (const holder of holders) holder.score += word.length / Math.sqrt(holders.length);
+  }
+  scored.sort((one, other) => other.score - one.score);
+  const enough = (scored[0]?.score ?? 0) * 0.8;
+  return scored.filter(({ score }) => score > enough).map(({ item }) => item);
 }
 
 export const fileName = (title: string) => (title.split(' / ').at(-1) ?? '').normalize();

@@ -1,0 +1,116 @@
+import { describe, expect, test } from 'vitest';
+import type { AssistantSource } from '../sources/index.ts';
+import { materialCoverageBatches } from './batches.ts';
+import { findLiteralMaterial, literalMaterialAnswer } from './literal.ts';
+import { filesNamed, groupParts } from './names.ts';
+
+const file = (title: string, pages: string[] = [], more: Partial<AssistantSource> = {}): AssistantSource => ({
+  id: `document:${title}`,
+  courseId: '',
+  kind: 'file',
+  title,
+  url: '',
+  text: pages.join('\n'),
+  updatedAt: '',
+  dueAt: null,
+  available: true,
+  pageTexts: pages.map((text, index) => ({ page: index + 1, text })),
+  pageCount: pages.length,
+  ...more,
+});
+
+test.each([
+  ['Lecture 2.1', ['A / Lecture 2.1']],
+  ['lecture  2.1.PDF', ['A / Lecture 2.1']],
+  ['Lecture 2.3', []],
+  ['Lecture 2', ['A / Lecture 2.1', 'A / Lecture 2.2']],
+  ['sort.py', ['A / sort.py']],
+  ['Syllabus', ['A / Syllabus', 'B / Syllabus']],
+  ['B / Syllabus', ['B / Syllabus']],
+  ['Book', ['A / Book · 1–100 + A / Book · 101–130', 'A / Book · 1–100']],
+  ['Book · 101–130', ['A / Book · 101–130']],
+])('the name %j means %j', (name, versions) => {
+  const titles = [
+    'Lecture 2.1',
+    'Lecture 2.2',
+    'sort.py',
+    'sort.c',
+    'Syllabus',
+    'Book · 1–100',
+    'Book · 101–130',
+    'Book · 1–100',
+    'Book review',
+  ];
+  const catalogue = [...titles.map((title) => `A / ${title}`), 'B / Syllabus'].map((title) => file(title));
+  const found = groupParts(filesNamed(name, catalogue));
+  expect(found.map((parts) => parts.map(({ title }) => title).join(' + '))).toEqual(versions);
+});
+
+describe('a phrase', () => {
+  test.each([
+    ['time-invariant', 'A Time – Invariant system', true],
+    ['time-invariant', 'timeinvariant', false],
+    ['graph', 'a paragraph on graphs', false],
+    ['기댓값', '에너지의 기댓값을 구한다', true],
+    ['댓값', '에너지의 기댓값', false],
+    ['filter', 'a ﬁlter', true],
+  ])('%j in %j: %s', (phrase, text, isFound) => {
+    expect(findLiteralMaterial(file('One', ['', text]), phrase)?.page).toBe(isFound ? 2 : undefined);
+  });
+
+  const files = [
+    file('Scan', ['read', '']),
+    file('One', ['spin'], { contentHash: 'same' }),
+    file('Copy', ['spin'], { contentHash: 'same' }),
+    file('Without', ['nothing']),
+  ];
+
+  test('is counted once in identical files, and a file that wasn’t read to its end is named', async () => {
+    expect(await literalMaterialAnswer(files, { phrase: 'spin', operation: 'count' }, 'en')).toMatchObject({
+      text: 'I found at least 1 distinct saved file containing “spin”.\n- One [1]\nI couldn’t verify this material or coverage: Scan.',
+      assistantEvidence: 'partial',
+    });
+  });
+
+  test('that is found at all settles whether it exists', async () => {
+    const answer = await literalMaterialAnswer(files, { phrase: 'spin', operation: 'exists' }, 'ko');
+    expect([answer.text, answer.assistantEvidence]).toEqual([
+      '“spin”을(를) 포함하는 자료를 1개 찾았어요.\n- One [1]',
+      undefined,
+    ]);
+  });
+});
+
+describe('batches', () => {
+  const pages = (count: number, text: string) => Array<string>(count).fill(text);
+  test.each([
+    ['scanned pages', pages(30, ''), [12, 12, 6]],
+    ['full pages', pages(15, 'x'.repeat(3600)), [23, 7]],
+    ['short pages', pages(100, 'x'), [96, 4]],
+  ])('of a whole file of %s', (_, texts, sizes) => {
+    const batches = materialCoverageBatches([file('One', texts)], '', true);
+    expect(batches.map(({ evidence }) => evidence.length)).toEqual(sizes);
+  });
+
+  test('hold the lecture’s words, not the student’s', () => {
+    const texts = [
+      'Slide\nStudent typed notes, page 1: mine',
+      'Student typed notes, page 2: mine',
+      'Asked about',
+    ];
+    const [batch] = materialCoverageBatches([file('One', texts)], '', true, new Map([['document:One', [3]]]));
+    expect(batch?.evidence.map(({ excerpt, visual }) => [excerpt, visual])).toEqual([
+      ['Slide', false],
+      ['Read original PDF physical page 2.', true],
+      ['Asked about', true],
+    ]);
+  });
+
+  test('each require the files that run over them', () => {
+    const files = ['A', 'B', 'C', 'D'].map((title) => file(title, pages(8, 'spin')));
+    expect(materialCoverageBatches(files, 'spin', false).map(({ needs }) => needs.join(''))).toEqual([
+      'ABC',
+      'CD',
+    ]);
+  });
+});
