@@ -5,39 +5,10 @@ import { megabytesOf } from '../test/desktop/processes.ts';
 import { openUnwatchedWindow } from '../test/open-unwatched-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
 import { openStore } from '../test/pdfs/store.ts';
+import { framesOfScrolling, SCROLLING_SPEED, timeToPicture } from '../test/watch-reading.ts';
 import { median, percentile, printFigure } from './figure.ts';
 
 const TYPING_PAUSE_MS = 180;
-/** Pixels a millisecond: about six slides a second. */
-const SCROLLING_SPEED = 2;
-
-/** Goes to a lecture or scrolls to a page, and returns the time until a frame has shown that page's picture. */
-async function timeToPicture({ path, page }: { path?: string; page: number }): Promise<number> {
-  const box = `[data-page="${page}"]`;
-  const start = performance.now();
-  if (path) history.pushState({}, '', path);
-  else document.querySelector(box)?.scrollIntoView();
-  do {
-    await new Promise(requestAnimationFrame);
-    if (performance.now() - start > 30_000) throw new Error(`Page ${page} was not drawn.`);
-  } while (!document.querySelector(`${box} canvas`));
-  await new Promise((painted) => setTimeout(painted));
-  return performance.now() - start;
-}
-
-async function framesOfScrolling(speed: number): Promise<number[]> {
-  const area = document.querySelector('[data-scroll-memory="pdf"]');
-  const frames: number[] = [];
-  let last = await new Promise(requestAnimationFrame);
-  for (let top = 0; area && top < area.scrollHeight - area.clientHeight; ) {
-    area.scrollTop = top;
-    const now = await new Promise(requestAnimationFrame);
-    frames.push(now - last);
-    top += speed * (now - last);
-    last = now;
-  }
-  return frames;
-}
 
 /** Opens find and pastes the word at once, which leaves it the least time. Returns when the count is shown. */
 async function timeToFind(word: string): Promise<number> {

@@ -36,6 +36,8 @@ export async function openUnwatchedWindow(deviceScaleFactor: number) {
 
   return {
     userData,
+    outside,
+    host,
     page,
     /** `work` travels as text: it can use nothing but its argument. */
     async evaluate<Argument, Result>(

@@ -17,9 +17,10 @@ export interface HostStart extends HostSettings {
 }
 
 /** `opened` is an address or file that went to another program. */
-export type FromHost = { address: string } | { opened: string } | { mac: MacState } | { done: Lid };
+export type FromHost =
+  { address: string } | { opened: string } | { mac: MacState } | { done: Lid } | { longestBlockMs: number };
 
 export type Lid = 'sleep' | 'wake';
 
-/** `quit` asks as the window's close button does; `end` doesn't wait for the page. */
-export type ToHost = 'quit' | 'end' | Lid;
+/** `quit` asks as the window's close button does; `end` doesn't wait for the page; `measure` asks for the longest block. */
+export type ToHost = 'quit' | 'end' | 'measure' | Lid;

@@ -1,4 +1,5 @@
 // The host of a story, in a process of its own: test/open-window.ts starts and steers it.
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import type { UpdateInfo } from '#contracts/settings';
 import { chromiumPlatform } from '../../src/main/platform/chromium/index.ts';
 import { openSecrets } from '../../src/main/platform/chromium/secrets.ts';
@@ -32,6 +33,16 @@ const feedWith = (release: UpdateInfo): UpdateFeed => ({
   install: () => open(`Mivex ${release.version}`),
 });
 
+const delays = monitorEventLoopDelay({ resolution: 1 });
+
+/** Since the last call. The first one starts the measuring. */
+function longestBlock(): number {
+  const milliseconds = delays.max / 1e6;
+  delays.reset();
+  delays.enable();
+  return milliseconds;
+}
+
 if (student === 'semester') copySemester(userData);
 process.on('disconnect', () => process.exit(1));
 process.exit(
@@ -55,6 +66,7 @@ process.exit(
       process.on('message', (wish: ToHost) => {
         if (wish === 'quit') return host.desktop.quit();
         if (wish === 'end') return host.window.close();
+        if (wish === 'measure') return tell({ longestBlockMs: longestBlock() });
         machine[wish]();
         tell({ done: wish });
       });

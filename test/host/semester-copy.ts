@@ -14,6 +14,8 @@ import {
 import { join } from 'node:path';
 import Sqlite from 'better-sqlite3';
 import { seoulDate } from '#shared/seoul';
+import { LocalDatabase } from '../../src/main/local/database/index.ts';
+import { sourceStamp } from '../../src/main/local/working-pdf/index.ts';
 import { semesterFolder } from '../stand-ins/semester.ts';
 
 const shelf = 'dist/semester';
@@ -44,6 +46,20 @@ function fill(folder: string, onFill: () => void): void {
   renameSync(unfinished, folder);
 }
 
+/** The index knows a file by its place on the disk, and would read every copied lecture again. */
+function keepTextIndex(original: string, copy: string): void {
+  const database = new LocalDatabase(copy);
+  const restamp = database.statement(
+    'UPDATE local_preferences SET value = replace(value, ?, ?) WHERE instr(key, ?)',
+  );
+  for (const { id, storage_path } of database.rows('documents')) {
+    const stampIn = (folder: string) =>
+      sourceStamp(database, id, join(folder, 'files/documents', storage_path));
+    restamp.run(stampIn(original), stampIn(copy), id);
+  }
+  database.close();
+}
+
 /** Makes `userData` that of a student in mid-semester. A folder that has been used already stays as it is. */
 export function copySemester(userData: string, onFill = () => {}): void {
   if (existsSync(join(userData, 'mivex.sqlite'))) return;
@@ -58,6 +74,7 @@ export function copySemester(userData: string, onFill = () => {}): void {
     for (const name of readdirSync(folder).filter((each) => studentsOwn.test(each))) {
       cpSync(join(folder, name), join(userData, name), { recursive: true });
     }
+    keepTextIndex(folder, userData);
   } finally {
     lock.close();
   }

@@ -18,13 +18,14 @@ export function publishTerm({ database }: Host): void {
 
 /** Brings a new student to mid-semester. The demo and the stories start from a copy of what this leaves. */
 export async function fillSemester(host: Host): Promise<void> {
-  const { database, chatGPT, sync } = host;
+  const { database, chatGPT, sync, textIndex } = host;
   const [{ courses }] = await Promise.all([sync.connect(TOKEN), chatGPT.authService().connect()]);
   await sync.setCalendarAI(true);
   await sync.select(courses.map(({ remoteId }) => remoteId));
   await sync.idle();
   // The dates stay once they are read. Left on, the reading would send requests into every story.
   await sync.setCalendarAI(false);
+  await textIndex.warm();
   database.mutate(
     'profiles',
     {

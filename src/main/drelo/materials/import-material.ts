@@ -106,7 +106,7 @@ async function readContent(parts: MaterialParts, download: Download): Promise<Co
   const { source, bytes, signal } = download;
   const kind = kindOf(download);
   if (kind !== 'pdf' && kind !== 'office' && isAnnouncedAsPdf(source)) throw new DreloSentNoPdf();
-  if (!becomesDocuments(download)) return { text: plainFileText(source.title, bytes) ?? '' };
+  if (!becomesDocuments(download)) return { text: plainFileText(source.title, bytes).text };
   try {
     return await parsePdf(parts, download);
   } catch (error) {

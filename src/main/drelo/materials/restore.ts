@@ -25,7 +25,7 @@ export async function restoreVersion(
     const document = documents.find(({ storage_path }) => storage_path === version.path);
     await (document ? workingPdf.restoreFile(document.id, bytes) : files.addDocument(version.path, bytes));
   }
-  if (documents.length === 0) return plainFileText(source.title, bytes) ?? '';
+  if (documents.length === 0) return plainFileText(source.title, bytes).text;
 
   let parsed: ParsedFile | undefined;
   if (!isIntact(parts, version)) {
