@@ -36,7 +36,7 @@ export const picture = (box: Box, link: string) =>
     <p:blipFill><a:blip ${link}/><a:stretch><a:fillRect/></a:stretch></p:blipFill>
     <p:spPr><a:xfrm>${place(box)}</a:xfrm><a:prstGeom prst="rect"/></p:spPr></p:pic>`;
 
-export const frame = (box: Box, kind: 'chart' | 'table' | 'diagram', content: string) =>
+export const frame = (box: Box, kind: string, content: string) =>
   `<p:graphicFrame><p:nvGraphicFramePr><p:cNvPr id="4" name=""/><p:cNvGraphicFramePr/><p:nvPr/></p:nvGraphicFramePr>
     <p:xfrm>${place(box)}</p:xfrm>
     <a:graphic><a:graphicData uri="${DRAWING}/${kind}">${content}</a:graphicData></a:graphic></p:graphicFrame>`;

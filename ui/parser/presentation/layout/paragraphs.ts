@@ -1,0 +1,64 @@
+import type { Hint, TabStop } from '../hints.ts';
+
+const USUAL_TAB_WIDTH = 96;
+
+function setInColumns(box: HTMLElement, { count, gap }: Required<Hint>['columns']) {
+  const columns = document.createElement('div');
+  // To the fitting that follows, this is the box's one paragraph.
+  const { fontSize } = (box.firstElementChild as HTMLElement).style;
+  Object.assign(columns.style, { fontSize, width: '100%', columnCount: count, columnGap: `${gap}px` });
+  columns.append(...box.children);
+  box.append(columns);
+  // PowerPoint fills one column after the other. Text that is too long for that would leave the box sideways.
+  Object.assign(columns.style, { height: '100%', columnFill: 'auto' });
+  if (columns.scrollWidth > columns.offsetWidth) Object.assign(columns.style, { height: '', columnFill: '' });
+}
+
+function createSpacer() {
+  const spacer = document.createElement('span');
+  spacer.style.display = 'inline-block';
+  return spacer;
+}
+
+function replaceTabs(paragraph: HTMLElement): HTMLElement[] {
+  const texts = [...paragraph.querySelectorAll('span, a')].flatMap((run) => [...run.childNodes]);
+  const spacers = new Set<Element>();
+  for (const text of texts) {
+    if (!(text instanceof Text) || !text.data.includes('\t')) continue;
+    const [start = '', ...rest] = text.data.split('\t');
+    const pieces = rest.map((words) => [createSpacer(), words] as const);
+    for (const [spacer] of pieces) spacers.add(spacer);
+    text.replaceWith(start, ...pieces.flat());
+  }
+  return [...paragraph.querySelectorAll('span')].filter((each) => spacers.has(each));
+}
+
+function setTabs(paragraph: HTMLElement, stops: TabStop[]) {
+  paragraph.style.position = 'relative';
+  const indent = { position: Number.parseFloat(paragraph.style.paddingLeft) || 0, share: 0 };
+  const inOrder = [indent, ...stops].sort((one, other) => one.position - other.position);
+  const spacers = replaceTabs(paragraph);
+  const end = paragraph.appendChild(createSpacer());
+  for (const [index, spacer] of spacers.entries()) {
+    const left = spacer.offsetLeft;
+    const textWidth = Math.max(0, (spacers[index + 1] ?? end).offsetLeft - left);
+    const { position, share } = inOrder.find((stop) => stop.position > left + 1) ?? {
+      position: (Math.floor(left / USUAL_TAB_WIDTH) + 1) * USUAL_TAB_WIDTH,
+      share: 0,
+    };
+    const start = Math.min(position, paragraph.offsetWidth - 1) - share * textWidth;
+    spacer.style.width = `${Math.max(0, start - left)}px`;
+  }
+  end.remove();
+}
+
+export function followHints(hints: [HTMLElement, Hint][]): void {
+  for (const [paragraph, { columns, tabStops, direction }] of hints) {
+    if (columns && paragraph.parentElement) setInColumns(paragraph.parentElement, columns);
+    if (tabStops) setTabs(paragraph, tabStops);
+    if (direction) {
+      const writingMode = direction === 'up' ? 'sideways-lr' : 'vertical-rl';
+      Object.assign(paragraph.style, { writingMode, display: 'inline-block', width: 'auto' });
+    }
+  }
+}
