@@ -60,5 +60,9 @@ export function tutorStep({ text, language }: Asked) {
   }
   if (aboutThisPage.test(question)) return answer(current);
   const inBothLanguages = (item: Evidence) => `${item.excerpt} ${tell(item, 'en')} ${tell(item, 'ko')}`;
-  return answer(closest(question, pages, inBothLanguages).slice(0, 1));
+  // A page about it goes before one that only mentions it, as the cover does.
+  const headings = (item: Evidence) =>
+    (['en', 'ko'] as const).map((each) => tell(item, each).match(/^\*\*.+?\*\*/)).join(' ');
+  const ranked = [headings, inBothLanguages].flatMap((textOf) => closest(question, pages, textOf));
+  return answer(ranked.slice(0, 1));
 }

@@ -65,7 +65,7 @@ const printedLabel = /^(?:printed\s+)?(?:page|slide|쪽|페이지)\s*[:#]?\s*([\
 const comparable = (label = '') => label.normalize('NFKC').trim().toLowerCase();
 
 /** The pages that carry a printed label, at the start of their text or among the PDF's own labels. */
-export function findPrintedPage(source: AssistantSource, label: string, pdfLabels: string[] = []): number[] {
+export function findPrintedPage(source: AssistantSource, label: string, pdfLabels: string[]): number[] {
   const isWanted = (found?: string) => comparable(found) === comparable(label);
   const inText = (source.pageTexts ?? []).filter(({ text }) =>
     isWanted(text.trim().match(printedLabel)?.[1]),

@@ -9,6 +9,7 @@ import {
   parserEntry,
   unpackRecord,
 } from '#contracts/parser';
+import { abortable } from '#shared/abortable';
 import { notFound, serveAsset } from '../../assets.ts';
 import { appOrigin, type Desktop, type HiddenPage, type Serve } from '../../platform/port.ts';
 
@@ -45,13 +46,7 @@ export function parserPages(assetRoot: string, desktop: Pick<Desktop, 'withHidde
 }
 
 function parserOf(page: HiddenPage, waiting: WaitingBytes, removed: AbortSignal): ParserPage {
-  const whileThere = <Result>(answer: Promise<Result>) =>
-    new Promise<Result>((resolve, reject) => {
-      const giveUp = () => reject(removed.reason);
-      if (removed.aborted) giveUp();
-      removed.addEventListener('abort', giveUp);
-      answer.then(resolve, reject).finally(() => removed.removeEventListener('abort', giveUp));
-    });
+  const whileThere = <Result>(answer: Promise<Result>) => abortable(answer, removed);
   return {
     print: (options) => whileThere(page.print(options)),
     async call<Call extends ParserCall>(call: Call, request: ParserRequest<Call>) {
