@@ -21,3 +21,6 @@ export const seoulTime = (now?: Instant) => kstNow(now).toISOString().slice(11, 
 
 /** A date and an HH:MM of Korea, in milliseconds since the epoch. */
 export const seoulInstant = (date: string, time: string) => Date.parse(`${date}T${time}:00+09:00`);
+
+/** Monday is 0, as in a timetable. */
+export const seoulWeekday = (now: Instant) => (kstNow(now).getUTCDay() + 6) % 7;

@@ -1,32 +1,23 @@
 import { Archive } from 'lucide-react';
 import { text } from '#messages/text';
-import { ButtonLink } from '../kit/Button.tsx';
 import { EmptyState } from '../kit/Notice.tsx';
-import { Page, PageHeader } from '../kit/Page.tsx';
+import { CourseList } from './CourseList.tsx';
+import type { TermCourseRecord } from './course-records.ts';
+import styles from './dashboard.module.css';
+import { courseView } from './links.ts';
 
-const archived = text('Archived courses', '보관된 수업');
-const unavailable = text(
-  'The list of archived courses isn’t available yet. To bring a course back, select it in Settings.',
-  '보관된 수업 목록은 아직 볼 수 없어요. 수업을 다시 보려면 설정에서 선택해 주세요.',
+const explanation = text(
+  'Saved materials from courses no longer syncing',
+  '동기화하지 않는 수업의 저장된 자료',
 );
-const openSettings = text('Open Settings', '설정 열기');
+const none = text('No archived courses.', '보관된 수업이 없어요.');
 
-export function ArchivedCourses() {
+export function ArchivedCourses({ courses }: { courses: TermCourseRecord[] }) {
+  if (courses.length === 0) return <EmptyState icon={<Archive />}>{none()}</EmptyState>;
   return (
-    <Page className="course-page">
-      <PageHeader>
-        <h1>{archived()}</h1>
-      </PageHeader>
-      <EmptyState
-        icon={<Archive />}
-        action={
-          <ButtonLink to="/settings" variant="outline">
-            {openSettings()}
-          </ButtonLink>
-        }
-      >
-        {unavailable()}
-      </EmptyState>
-    </Page>
+    <>
+      <p className={styles.explanation}>{explanation()}</p>
+      <CourseList courses={courses} linkTo={({ id, termId }) => courseView(id, 'files', termId)} />
+    </>
   );
 }

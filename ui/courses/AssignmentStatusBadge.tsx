@@ -1,21 +1,29 @@
 import { Check } from 'lucide-react';
-import { getLocale, text } from '#messages/text';
-import { SEOUL_TIME_ZONE } from '#shared/seoul';
+import type { DreloEvent } from '#contracts/drelo';
+import { text } from '#messages/text';
 import { StateWord } from '../kit/Notice.tsx';
-import { type AssignmentStatus, assignmentStatusLabel } from './assignment-status.ts';
+import { type AssignmentStatus, progressOf } from './assignment-status.ts';
+import { dateAndTime } from './date-texts.ts';
 
 const lastChecked = text('Last checked: {time} KST', '마지막 확인: {time} KST');
 
 const tones = { urgent: 'danger', soon: 'warning', none: undefined } as const;
 
-export function AssignmentStatusBadge({ assignment }: { assignment: AssignmentStatus }) {
-  const { status, urgency, checkedAt } = assignment;
-  const time = checkedAt && new Date(checkedAt).toLocaleString(getLocale(), { timeZone: SEOUL_TIME_ZONE });
+/** Nothing for an event that is neither an assignment nor completed. */
+export function AssignmentStatusBadge(props: { event: DreloEvent; assignment: AssignmentStatus | null }) {
+  const progress = progressOf(props.event, props.assignment);
+  if (!progress) return null;
+  const { status, urgency = 'none', checkedAt } = props.assignment ?? {};
   return (
-    <span data-urgency={urgency} data-submission={status} title={time && lastChecked({ time })}>
+    <span
+      data-urgency={urgency}
+      data-submission={status}
+      data-completed={progress.isDone || undefined}
+      title={checkedAt && lastChecked({ time: dateAndTime(checkedAt) })}
+    >
       <StateWord tone={tones[urgency]}>
-        {(status === 'submitted' || status === 'graded') && <Check size={14} />}
-        {assignmentStatusLabel(assignment)}
+        {progress.isDone && <Check size={14} />}
+        {progress.label}
       </StateWord>
     </span>
   );

@@ -4,12 +4,11 @@ import { CourseSpine } from '../kit/CourseMark.tsx';
 import { Link } from '../kit/Link.tsx';
 import { Page, PageHeader } from '../kit/Page.tsx';
 import { Waiting } from '../kit/Waiting.tsx';
-import { CourseDashboard } from './CourseDashboard.tsx';
 import { CourseNotices } from './CourseNotices.tsx';
+import { CourseView, type View } from './CourseView.tsx';
 import { CourseViewTabs } from './CourseViewTabs.tsx';
 import { useNow } from './clock.ts';
 import { useCourseData } from './course-data.ts';
-import { type UnavailableTab, UnavailableView } from './UnavailableView.tsx';
 
 const home = text('Home', '홈');
 const notFound = text('Course not found', '수업을 찾을 수 없어요');
@@ -30,7 +29,7 @@ function CourseNotFound() {
   );
 }
 
-export function CoursePage({ courseId, tab }: { courseId: string; tab: 'overview' | UnavailableTab }) {
+export function CoursePage({ courseId, view }: { courseId: string; view: View }) {
   const { data, loadError } = useCourseData();
   const now = useNow();
   const notices = <CourseNotices drelo={data?.drelo} loadError={loadError} />;
@@ -41,18 +40,14 @@ export function CoursePage({ courseId, tab }: { courseId: string; tab: 'overview
     <Page className="course-page">
       <PageHeader
         breadcrumb={<Link {...homeLink}>{home()}</Link>}
-        navigation={<CourseViewTabs courseId={courseId} active={tab} />}
+        navigation={<CourseViewTabs courseId={courseId} active={view} />}
       >
         <CourseSpine color={course.color} />
         <h1>{course.title}</h1>
         <p>{course.term}</p>
       </PageHeader>
       {notices}
-      {tab === 'overview' ? (
-        <CourseDashboard data={data} courses={[course]} courseId={courseId} now={now} />
-      ) : (
-        <UnavailableView tab={tab} />
-      )}
+      <CourseView key={courseId} view={view} data={data} courses={[course]} courseId={courseId} now={now} />
     </Page>
   );
 }

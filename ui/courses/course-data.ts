@@ -15,6 +15,14 @@ export interface CourseData {
   documents: LibraryDocumentView[];
 }
 
+export interface CourseViewProps {
+  data: CourseData;
+  courses: TermCourseRecord[];
+  /** Makes it the view of this course; without it, it is a whole term's. */
+  courseId?: string;
+  now: Date;
+}
+
 /** What has loaded stays when a later load fails. */
 export function useCourseData(): { data?: CourseData; loadError: string | null } {
   const { state: drelo, error: statusError } = useDreloStatus();

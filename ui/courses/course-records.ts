@@ -25,5 +25,10 @@ export function termCourseRecords(
   );
 }
 
+const inTerm = (course: TermCourseRecord, termId: string) => termId === ALL_TERMS || course.termId === termId;
+
 export const syncedCourses = (records: readonly TermCourseRecord[], termId: string) =>
-  records.filter((course) => course.isSynced && (termId === ALL_TERMS || course.termId === termId));
+  records.filter((course) => course.isSynced && inTerm(course, termId));
+
+export const archivedCourses = (records: readonly TermCourseRecord[], termId: string) =>
+  records.filter((course) => !course.isSynced && inTerm(course, termId));

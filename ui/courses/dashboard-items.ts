@@ -15,6 +15,13 @@ const compareTexts = (one: string, other: string) => Number(one > other) - Numbe
 
 const momentOf = ({ date, time }: DreloEvent) => `${date ?? '9999'} ${time ?? ''}`;
 
+/** Events without a date come last, and those without a time first in their day. */
+export const earliestFirst = (one: DreloEvent, other: DreloEvent) =>
+  compareTexts(momentOf(one), momentOf(other));
+
+export const newestFirst = (one: DreloSource, other: DreloSource) =>
+  compareTexts(other.updatedAt, one.updatedAt);
+
 const isOpenDeadline = ({ completedAt, status, kind }: DreloEvent) =>
   !completedAt && status !== 'cancelled' && kind !== 'class';
 
@@ -28,15 +35,13 @@ export function selectDashboardItems(
   const today = seoulDate(now);
   const isAllowed = ({ courseId }: { courseId: string | null }) =>
     courseId !== null && allowedCourseIds.includes(courseId);
-  const open = events
-    .filter((event) => isAllowed(event) && isOpenDeadline(event))
-    .sort((one, other) => compareTexts(momentOf(one), momentOf(other)));
+  const open = events.filter((event) => isAllowed(event) && isOpenDeadline(event)).sort(earliestFirst);
   return {
     upcoming: open.filter(({ date }) => date && date >= today),
     review: open.filter(({ status }) => status === 'review'),
     announcements: sources
       .filter((source) => isAllowed(source) && source.kind === 'announcement' && source.available)
-      .sort((one, other) => compareTexts(other.updatedAt, one.updatedAt)),
+      .sort(newestFirst),
     documents: documents.filter(isAllowed),
   };
 }

@@ -8,13 +8,12 @@ import { Link } from '../kit/Link.tsx';
 import { Paper } from '../kit/Paper.tsx';
 import tiles from '../kit/tiles.module.css';
 import styles from './dashboard.module.css';
-import { courseView, studyLink } from './links.ts';
-import { Section } from './Section.tsx';
+import { studyLink } from './links.ts';
+import { Section, ViewAll } from './Section.tsx';
 
 const continueStudying = text('Continue studying', '이어서 공부하기');
 const resume = text('Resume', '이어서 보기');
 const recentFiles = text('Recent files', '최근 파일');
-const viewAll = text('View all', '모두 보기');
 const notesReady = text('Study notes ready', '학습 노트 있음');
 const noFiles = text('Add your lecture materials in Files.', '파일 탭에서 강의 자료를 추가해 보세요.');
 
@@ -48,13 +47,8 @@ export function ContinueStudying({ file, courseTitle }: { file: LibraryDocumentV
 }
 
 export function RecentFiles({ courseId, files }: { courseId: string; files: LibraryDocumentView[] }) {
-  const all = (
-    <ButtonLink {...courseView(courseId, 'files')} variant="ghost" size="xs">
-      {viewAll()}
-    </ButtonLink>
-  );
   return (
-    <Section title={recentFiles()} action={all}>
+    <Section title={recentFiles()} action={<ViewAll courseId={courseId} tab="files" />}>
       {files.length === 0 && <p className={styles.remark}>{noFiles()}</p>}
       <div className={classes(tiles.cards, styles.files)}>
         {files.slice(0, FILES_SHOWN).map(({ id, title, pageCount, hasNotes }) => (

@@ -1,3 +1,3 @@
 export { CoursesPage } from './CoursesPage.tsx';
 export { CourseViewTabs } from './CourseViewTabs.tsx';
-export { TimetablePage } from './TimetablePage.tsx';
+export { TimetablePage } from './timetable/TimetablePage.tsx';

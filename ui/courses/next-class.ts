@@ -1,7 +1,7 @@
 import type { TimetableCourse } from '#contracts/services';
 import type { Meeting } from '#core/schemas/meetings';
 import type { Term } from '#core/schemas/terms';
-import { kstNow, seoulDate, seoulTime } from '#shared/seoul';
+import { seoulDate, seoulTime, seoulWeekday } from '#shared/seoul';
 import { currentTermId } from '#shared/terms';
 
 const DAY_MS = 86_400_000;
@@ -23,7 +23,7 @@ function isRunning({ id, startsOn, endsOn }: TermDates, now: Date): boolean {
 
 /** The first day on which the meeting is not yet over. */
 function nextDateOf({ dayOfWeek, endsAt }: Meeting, now: Date): string {
-  const weekday = (kstNow(now).getUTCDay() + 6) % 7;
+  const weekday = seoulWeekday(now);
   const isOver = dayOfWeek === weekday && endsAt <= seoulTime(now);
   const days = isOver ? 7 : (dayOfWeek - weekday + 7) % 7;
   return seoulDate(now.getTime() + days * DAY_MS);

@@ -97,7 +97,7 @@ export function Floating() {
         <DropdownMenu trigger={<Button variant="outline">Menu</Button>}>{rows}</DropdownMenu>
         <ContextMenu trigger={<Button variant="ghost">Right-click</Button>}>{rows}</ContextMenu>
         <Popover label="Class color" trigger={<Button variant="outline">Colour</Button>}>
-          <CourseSwatches label="Class color" colors={COURSE_COLORS} value={color} onChange={setColor} />
+          <CourseSwatches label="Class color" value={color} onChange={setColor} />
         </Popover>
         <LanguageMenu />
         <AccountMenu name="Kim Minseo" email={null} />

@@ -1,0 +1,14 @@
+import { AnnouncementsView } from './announcements/AnnouncementsView.tsx';
+import { CourseDashboard } from './CourseDashboard.tsx';
+import { CourseCalendar } from './calendar/CourseCalendar.tsx';
+import type { CourseViewProps } from './course-data.ts';
+
+const views = { overview: CourseDashboard, calendar: CourseCalendar, announcements: AnnouncementsView };
+
+export type View = keyof typeof views;
+
+/** What stands below the header, for a term as for one course. */
+export function CourseView({ view, ...props }: CourseViewProps & { view: View }) {
+  const Body = views[view];
+  return <Body {...props} />;
+}

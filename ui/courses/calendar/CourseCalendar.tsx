@@ -1,0 +1,62 @@
+import { useNavigate } from '@tanstack/react-router';
+import { useMemo, useRef, useState } from 'react';
+import { seoulDate } from '#shared/seoul';
+import { changeDrelo } from '../../data/drelo.ts';
+import type { CourseViewProps } from '../course-data.ts';
+import { sourceLink } from '../links.ts';
+import { DayAgenda, MonthAgenda } from './Agenda.tsx';
+import { type EventActions, EventActionsContext } from './actions.ts';
+import styles from './calendar.module.css';
+import { calendarEntries } from './entries.ts';
+import { MonthGrid } from './MonthGrid.tsx';
+
+export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps) {
+  const { events, sources } = data.drelo;
+  const today = seoulDate(now);
+  const [month, setMonth] = useState(today.slice(0, 7));
+  const [day, setDay] = useState<string | null>(null);
+  const entries = useMemo(
+    () => calendarEntries(events, sources, courses, now),
+    [events, sources, courses, now],
+  );
+  const agenda = useRef<HTMLDivElement>(null);
+  const navigate = useNavigate();
+
+  function show(nextMonth: string, nextDay: string | null = null) {
+    setMonth(nextMonth);
+    setDay(nextDay);
+  }
+
+  /** For when what had the focus has left the agenda. */
+  function catchFocus() {
+    requestAnimationFrame(() => {
+      if (document.activeElement === document.body) agenda.current?.focus({ preventScroll: true });
+    });
+  }
+
+  const actions: EventActions = {
+    openSource: (sourceId) => navigate(sourceLink(data, sourceId, courseId)),
+    async complete(eventId, completed) {
+      await changeDrelo({ action: 'set-event-completed', eventId, completed });
+      catchFocus();
+    },
+  };
+  function leaveDay() {
+    setDay(null);
+    catchFocus();
+  }
+  return (
+    <EventActionsContext value={actions}>
+      <div className={styles.calendar}>
+        <MonthGrid entries={entries} month={month} chosenDay={day} today={today} onShow={show} />
+        <div ref={agenda} tabIndex={-1} className={styles.agenda}>
+          {day ? (
+            <DayAgenda entries={entries} day={day} today={today} onBack={leaveDay} />
+          ) : (
+            <MonthAgenda entries={entries} month={month} now={now} />
+          )}
+        </div>
+      </div>
+    </EventActionsContext>
+  );
+}
