@@ -6,7 +6,9 @@ test('from Home the student reaches a deadline, a course and their last lecture,
   const { page, outside } = app;
   const main = page.getByRole('main');
   const section = (name: string) => main.getByRole('region', { name });
-  const deadlines = section('Upcoming deadlines').getByRole('link');
+  const deadlines = section('Upcoming deadlines')
+    .getByRole('link')
+    .filter({ has: page.locator('time') });
   const chooseTerm = async (name: string) => {
     await main.getByRole('button', { name: /^Semester/ }).click();
     await page.getByRole('menuitemradio', { name }).click();

@@ -1,0 +1,87 @@
+import { expect, test, vi } from 'vitest';
+import type { DreloSnapshot } from '#contracts/drelo';
+import { openSync } from '../../../../test/open-sync.ts';
+import { changedDeadlines } from '../../mac/notification-plan.ts';
+
+async function openConsentingStudent(now?: Date) {
+  const student = await openSync({ now });
+  student.machine.chatgptAccount = 'garam';
+  for (const { lists } of student.outside.lms.courses) lists.files.length = lists.modules.length = 0;
+  await student.sync.setCalendarAI(true);
+  return student;
+}
+
+const titled = ({ events }: DreloSnapshot, title: string) => events.filter((event) => event.title === title);
+const LAB = 'Lab report: RC filters';
+
+test.each(['2026-01-01', '2026-02-28', '2026-07-20', '2026-12-31'])(
+  "on %s the semester's dates are all confirmed, and its timetable is filled",
+  async (day) => {
+    await using student = await openConsentingStudent(new Date(day));
+    const { events } = await student.enrol(5);
+    const announced = events.filter(({ id }) => !id.startsWith('due:'));
+    expect(announced.map(({ status }) => status)).toEqual(Array(17).fill('confirmed'));
+    expect(announced.filter((event) => event.supersedesSourceId)).toHaveLength(4);
+    expect(student.database.rows('course_meetings', 'WHERE room IS NOT NULL')).toHaveLength(9);
+  },
+);
+
+test('the model is asked only with consent, and again only when the evidence or the account is another', async () => {
+  await using student = await openConsentingStudent();
+  const { model, machine, sync, outside } = student;
+  await student.enrol();
+  const asked = model.prompts.length;
+  expect(model.prompts[0]).not.toContain('Drelo assignment due_at');
+  await student.pass();
+  expect(model.prompts).toHaveLength(asked);
+
+  outside.lms.courses[0]?.lists.announcements.push({ id: 9001, title: 'News', message: 'Hello' });
+  await student.pass();
+  expect(model.prompts).toHaveLength(asked + 1);
+
+  machine.chatgptAccount = 'mina';
+  expect(titled(await student.pass(), 'Final exam')).toMatchObject([{ status: 'confirmed' }]);
+  expect(model.prompts).toHaveLength(asked + 1);
+  await sync.setCalendarAI(true);
+  await sync.idle();
+  expect(model.prompts).toHaveLength(asked + 2);
+});
+
+test("while the model fails, an edited announcement's date is in doubt; then one change is told", async () => {
+  await using student = await openConsentingStudent();
+  const { model, news, outside } = student;
+  const first = await student.enrol();
+  const changes: unknown[] = [];
+  news.deadlines = (_, before, after, sources) =>
+    changes.push(...changedDeadlines(before, after, sources, 0));
+  news.announcement = vi.fn();
+  const post = outside.lms.courses[0]?.lists.announcements[2] ?? {};
+  post.message = String(post.message).replace('18:00', '20:00');
+  const answer = model.answer;
+  model.answer = () => 'Here are the dates!';
+
+  const failed = await student.pass();
+  expect(failed).toMatchObject({
+    error: null,
+    calendarError: expect.stringContaining('could not be checked'),
+  });
+  expect(titled(failed, LAB).map(({ status, date }) => [status, date])).toEqual([
+    ['review', null],
+    ['review', null],
+  ]);
+  for (const title of ['Final exam', 'Problem set 6: Filters']) {
+    expect(titled(failed, title)).toEqual(titled(first, title));
+  }
+
+  model.answer = (prompt) =>
+    JSON.parse(
+      JSON.stringify(answer(prompt)).replaceAll(
+        '"time":null,"kind":"assignment"',
+        '"time":"20:00","kind":"assignment"',
+      ),
+    );
+  await student.pass();
+  expect((await student.pass()).calendarError).toBeNull();
+  expect(changes).toMatchObject([{ title: LAB, deadline: { time: '20:00' } }]);
+  expect(news.announcement).not.toHaveBeenCalled();
+});

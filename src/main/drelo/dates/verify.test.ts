@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest';
+import type { DreloSource } from '#contracts/drelo';
+import { announcement } from '../../../../test/course-records.ts';
+import { timeInEvidence } from './clock-times.ts';
+import { dateInEvidence } from './quotes.ts';
+import type { Candidate } from './schemas.ts';
+import { verifyEvents } from './verify.ts';
+
+test.each([
+  ['due 3/15', true],
+  ['March 15th, 2026', true],
+  ['15 Mar', true],
+  ['2026년 3월 15일', true],
+  ['3.15(일)', true],
+  ['15/3', false],
+  ['March 15, 2025', false],
+  ['2025. 3. 15.', false],
+  ['13/15 or 3/150', false],
+])('"%s" shows 15 March 2026: %s', (quote, shows) => {
+  expect(dateInEvidence('2026-03-15', quote, 2026)).toBe(shows);
+});
+
+const everyQuarter = Array.from({ length: 96 }, (_, index) =>
+  new Date(index * 900_000).toISOString().slice(11, 16),
+);
+
+test.each([
+  ['2 pm', ['14:00']],
+  ['2:00 p.m.', ['14:00']],
+  ['일시:14:00', ['14:00']],
+  ['오후 2시 30분', ['14:30']],
+  ['오후 2:00', ['14:00']],
+  ['오후 14:00', ['14:00']],
+  ['오후 2:00~3:15', ['14:00', '15:15']],
+  ['오전 11:00 ~ 오후 1:00', ['11:00', '13:00']],
+  ['오전 11:00~12:15', ['11:00', '12:15']],
+  ['2:00 to 3:15 PM', ['14:00', '15:15']],
+  ['12 am', ['00:00']],
+  ['10:30 amphitheatre', ['10:30']],
+  ['11:00 - 1:00 pm', []],
+  ['오전 11:00~1:00', []],
+  ['24:00, 14:00 pm', []],
+])('"%s" shows the times %j', (quote, times) => {
+  expect(everyQuarter.filter((time) => timeInEvidence(time, quote))).toEqual(times);
+});
+
+const essay = announcement('Essay', { kind: 'assignment', dueAt: '2026-04-19T15:00:00Z' });
+const siteDeadline = { id: 'due:Essay', date: '2026-04-20', time: '00:00' };
+
+/** Each claim quotes the whole of an announcement of its own, the later ones newer. */
+function verified(...claims: (Partial<Candidate> & { says: string; source?: Partial<DreloSource> })[]) {
+  const sources = claims.map(({ says, source }, index) =>
+    announcement(`post ${index}`, { text: says, updatedAt: `2026-04-0${index + 2}T00:00:00Z`, ...source }),
+  );
+  const events = claims.map(
+    ({ says, source: _, ...claim }, index): Candidate => ({
+      key: 'midterm',
+      sourceId: `post ${index}`,
+      title: 'Midterm',
+      date: '2026-04-22',
+      time: null,
+      kind: 'exam',
+      status: 'confirmed',
+      evidence: says,
+      detail: '',
+      supersedesSourceId: null,
+      ...claim,
+    }),
+  );
+  return verifyEvents({ events }, [essay, ...sources]);
+}
+
+const says = 'Midterm: 22 April,\n 14:00-15:15';
+const day = { says: 'Midterm: 22 April' };
+const timed = { says, time: '14:00' };
+const unproven = { status: 'review', date: null };
+const conflict = { ...unproven, time: null, detail: expect.stringContaining('conflicting') };
+const later = { says: 'The midterm has moved to 29 April', date: '2026-04-29' };
+const task = { kind: 'assignment', key: 'essay', title: 'essay ' } as const;
+
+test.each<[string, Parameters<typeof verified>, object[]]>([
+  [
+    'a proven exam',
+    [{ ...timed, evidence: '22 April, 14:00-15:15' }],
+    [{ status: 'confirmed', endTime: '15:15' }],
+  ],
+  ['an invented quote', [{ says, evidence: 'Midterm: 22 April, 16:00' }], []],
+  ['an invented source', [{ says, sourceId: 'nowhere' }], []],
+  ['a withdrawn source', [{ says, source: { available: false } }], []],
+  ['a quote too short to prove anything', [{ says: 'on 4/22', evidence: '4/22' }], []],
+  ['another date', [{ says, date: '2026-04-23' }], [unproven]],
+  ["last year's announcement", [{ says, source: { updatedAt: '2025-04-01T00:00:00Z' } }], [unproven]],
+  ['30 February', [{ says: 'Midterm: 30 February', date: '2026-02-30' }], [unproven]],
+  ['another time', [{ says, time: '02:00' }], [{ status: 'review', date: '2026-04-22', time: null }]],
+  ['no date', [{ says, date: null }], [unproven]],
+  ['a cancellation without a date', [{ says, date: null, status: 'cancelled' }], [{ status: 'cancelled' }]],
+  ['a time that is announced later', [day, timed], [{ status: 'confirmed', time: '14:00' }]],
+  ['a reminder without the time', [timed, day], [{ status: 'confirmed', time: '14:00' }]],
+  ['two times', [timed, { says: '22 April, 16:00', time: '16:00' }], [conflict]],
+  ['two dates, and a third voice', [day, later, timed], [conflict]],
+  ['a change', [day, { ...later, supersedesSourceId: 'post 0' }], [{ date: '2026-04-29' }]],
+  ['a change by an older source', [{ ...later, supersedesSourceId: 'post 1' }, day], [conflict]],
+  ['a change that the quote lacks', [later, { ...day, supersedesSourceId: 'post 0' }], [conflict]],
+  ["a repeat of the site's deadline", [{ ...task, says: 'Essay: 20 April', date: '2026-04-20' }], []],
+  [
+    'a lost time that the announcement states plainly',
+    [
+      {
+        says: 'The midterm will be held on April 22 10:00-11:30.',
+        status: 'review',
+        source: { title: 'Midterm' },
+      },
+    ],
+    [{ status: 'confirmed', time: '10:00', endTime: '11:30' }],
+  ],
+  [
+    'the same, but tentative',
+    [
+      {
+        says: 'Midterm will be held on April 22 10:00-11:30 (tentative)',
+        status: 'review',
+        source: { title: 'Midterm' },
+      },
+    ],
+    [{ status: 'review', time: null }],
+  ],
+])('%s', (_, claims, expected) => {
+  expect(verified(...claims)).toMatchObject([siteDeadline, ...expected]);
+});
+
+test("a moved deadline takes the place of the site's", () => {
+  expect(
+    verified({ ...task, says: '과제 마감을 4월 22일로 연기합니다', supersedesSourceId: 'Essay' }),
+  ).toMatchObject([{ date: '2026-04-22', status: 'confirmed', supersedesSourceId: 'Essay' }]);
+});

@@ -1,0 +1,100 @@
+import { expect, test, vi } from 'vitest';
+import { announcement, event } from '../../../test/course-records.ts';
+import { openFakeMac } from '../../../test/host/mac.ts';
+import { openLocalBackend } from '../../../test/local-backend.ts';
+import { DreloStore } from '../drelo/index.ts';
+import { AppleCalendar } from './apple-calendar.ts';
+import { MacNotifications } from './notifications.ts';
+
+const course = {
+  id: 'signals',
+  remoteId: 1,
+  title: 'Signals',
+  term: '',
+  selected: true,
+  lastSyncedAt: null,
+  error: null,
+};
+const essay = event('essay', { title: '-e "Essay"', date: '2099-04-07' });
+
+function openStudent() {
+  const store = new DreloStore(openLocalBackend().database);
+  store.saveCourse(course);
+  store.saveSources([announcement('essay')]);
+  store.replaceEvents(course.id, [essay]);
+  vi.spyOn(console, 'error').mockImplementation(() => {});
+  return { store, ...openFakeMac() };
+}
+
+test('the chosen calendar outlasts refusals, rubbish and a restart, and no entry is doubled', async () => {
+  const { store, state, calendars, calendarProgram } = openStudent();
+  const program = vi.fn(calendarProgram);
+  const start = () => new AppleCalendar({ store, program, changed() {} });
+  const calendar = start();
+  const connected = { title: 'Home', syncing: false };
+  expect(await calendar.request({ action: 'select', id: 'home' })).toEqual(connected);
+  expect(await calendar.request({ action: 'select', id: 'holidays' })).toEqual({
+    ...connected,
+    error: 'missing',
+  });
+  program.mockResolvedValueOnce({ links: 'rubbish' }).mockRejectedValueOnce(new Error('Timed out'));
+  expect(await calendar.request({ action: 'sync' })).toEqual({ ...connected, error: 'unavailable' });
+  expect(await calendar.request({ action: 'list' })).toEqual({ error: 'unavailable' });
+  calendars.access = 2;
+  expect(await calendar.request({ action: 'sync' })).toEqual({ ...connected, error: 'permission' });
+
+  calendars.access = 3;
+  expect(await start().request({ action: 'sync' })).toEqual(connected);
+  expect(await calendar.request({ action: 'select', id: null })).toEqual({ title: null, syncing: false });
+  await calendar.request({ action: 'select', id: 'home' });
+  expect(state.entries).toMatchObject([{ title: '-e "Essay" · Signals · Time TBD' }]);
+  store.replaceEvents(course.id, [{ ...essay, status: 'cancelled' }]);
+  await calendar.request({ action: 'sync' });
+  expect(state.entries).toEqual([]);
+});
+
+function openNotifications() {
+  const { store, state, notifier } = openStudent();
+  const isConnected = vi.fn(() => true);
+  const notifications = new MacNotifications({
+    store,
+    notifier,
+    userData: '/data',
+    locale: () => 'ko',
+    isConnected,
+    openExternal: vi.fn(),
+  });
+  const status = () => notifications.request({ action: 'status' });
+  const set = (option: 'announcements' | 'reminders', enabled = true) =>
+    notifications.request({ action: 'set', option, enabled });
+  return { notifications, notifier, state, isConnected, status, set };
+}
+
+test('only what is published after switching on is told, and reminders end with the connection', async () => {
+  const { notifications, state, isConnected, status, set } = openNotifications();
+  const publish = (title: string, ago: number) =>
+    notifications.announcement(course, announcement(title), new Date(Date.now() - ago).toISOString());
+  publish('unwanted', 0);
+  await set('announcements');
+  publish('old', 60_000);
+  publish('new', 0);
+  await set('reminders');
+  expect(state).toMatchObject({
+    notices: [{ title: '새 공지', subtitle: 'Signals', body: 'new' }],
+    reminders: [{ title: '내일 과제 마감' }],
+  });
+  isConnected.mockReturnValue(false);
+  notifications.refresh();
+  await status();
+  expect(state.reminders).toEqual([]);
+});
+
+test('an option stays off when the reminders cannot be planned, or the student refuses', async () => {
+  const { notifier, status, set } = openNotifications();
+  vi.spyOn(notifier, 'schedule').mockRejectedValueOnce(new Error('No room'));
+  await expect(set('reminders')).rejects.toThrow('No room');
+  expect(await status()).toMatchObject({ reminders: false });
+  notifier.permission = async () => 'ask';
+  notifier.authorize = async () => 'denied';
+  expect(await set('announcements')).toMatchObject({ announcements: false, permission: 'denied' });
+});
