@@ -53,7 +53,7 @@ export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps
           {day ? (
             <DayAgenda entries={entries} day={day} today={today} onBack={leaveDay} />
           ) : (
-            <MonthAgenda entries={entries} month={month} now={now} />
+            <MonthAgenda key={month} entries={entries} month={month} now={now} />
           )}
         </div>
       </div>
