@@ -1,6 +1,7 @@
 // What the stories and figures of flashcards, questions and exams share.
 import { readFile } from 'node:fs/promises';
 import type { Locator } from 'playwright';
+import type { ServiceAnswer } from '#contracts/services';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import type { OpenWindow } from './open-window.ts';
 
@@ -46,4 +47,25 @@ export async function download(control: Locator) {
 export async function pickPdf(control: Locator, name: string, pdf: Uint8Array): Promise<void> {
   const [chooser] = await Promise.all([control.page().waitForEvent('filechooser'), control.click()]);
   await chooser.setFiles({ name, mimeType: 'application/pdf', buffer: Buffer.from(pdf) });
+}
+
+/** Has the stand-in write an exam of 30 minutes, half of it choices and half written. Returns its id. */
+export async function makeExam(
+  app: OpenWindow,
+  { lectures, ...wishes }: { lectures: string[]; count: number },
+) {
+  const data = {
+    title: 'Midterm exam',
+    documentIds: lectures.map((words) => lectureId(app, words)),
+    durationMinutes: 30,
+    difficulty: 'mixed',
+    questionTypes: ['multiple_choice', 'free_response'],
+    ...wishes,
+  };
+  const answer = (await app.page.evaluate(
+    (data) => window.mivexLocal.service({ id: 'lib/mock-exams:createMockExam', data, locale: 'en' }),
+    data,
+  )) as ServiceAnswer<'lib/mock-exams:createMockExam'>;
+  if ('error' in answer) throw new Error(answer.error);
+  return answer.examId;
 }

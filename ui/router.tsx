@@ -19,8 +19,8 @@ const OnboardingPage = lazyRouteComponent(() => import('./onboarding/index.ts'),
 const SettingsPage = lazyRouteComponent(() => import('./settings/index.ts'), 'SettingsPage');
 const CoursesPage = lazyRouteComponent(() => import('./courses/index.ts'), 'CoursesPage');
 const TimetablePage = lazyRouteComponent(() => import('./courses/index.ts'), 'TimetablePage');
-const MyExamsPage = lazyRouteComponent(() => import('./exams/index.ts'), 'MyExamsPage');
-const MockExamScreen = lazyRouteComponent(() => import('./exams/index.ts'), 'MockExamScreen');
+const MyExamsView = lazyRouteComponent(() => import('./exams/index.ts'), 'MyExamsView');
+const MockExamScreen = lazyRouteComponent(() => import('./exams/run/index.ts'), 'MockExamScreen');
 
 /** For the first idle moment, so that no lecture has to wait for the workspace or the PDF engine. */
 export async function prepareReading(): Promise<void> {
@@ -70,12 +70,12 @@ const libraryRoute = createRoute({
     ...texts(search, 'term', 'course', 'folder'),
     view: search.view === 'exams' ? 'exams' : undefined,
   }),
-  beforeLoad: ({ search }) => (search.view ? MyExamsPage : LibraryPage).preload?.(),
+  beforeLoad: ({ search }) => (search.view ? MyExamsView : LibraryPage).preload?.(),
   component: LibraryOrExams,
 });
 
 function LibraryOrExams() {
-  return libraryRoute.useSearch().view ? <MyExamsPage /> : <LibraryPage />;
+  return libraryRoute.useSearch().view ? <MyExamsView /> : <LibraryPage />;
 }
 
 const studyRoute = createRoute({
@@ -108,7 +108,18 @@ const onboardingRoute = createRoute({
   component: OnboardingPage,
 });
 
-const mockExamRoute = createRoute({ getParentRoute, path: '/mock-exams/$examId', component: MockExamScreen });
+const mockExamRoute = createRoute({
+  getParentRoute,
+  path: '/mock-exams/$examId',
+  beforeLoad: () => MockExamScreen.preload?.(),
+  component: MockExam,
+});
+
+function MockExam() {
+  const { examId } = mockExamRoute.useParams();
+  useLeaveGuard();
+  return <MockExamScreen key={examId} examId={examId} />;
+}
 
 const settingsRoute = createRoute({ getParentRoute, path: '/settings', component: SettingsPage });
 

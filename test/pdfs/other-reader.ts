@@ -55,6 +55,7 @@ export function lookAt(pdf: Uint8Array, pageNumber = 1) {
   try {
     if (!page) throw new Error(`Another reader cannot open page ${pageNumber}.`);
     return {
+      pageCount: engine.FPDF_GetPageCount(document),
       annotations: annotationsOn(page),
       text: textOn(page),
       colourAt: coloursOn(page),

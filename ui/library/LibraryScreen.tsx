@@ -3,6 +3,7 @@ import * as m from '#messages';
 import { useWindowEvent } from '../data/events.ts';
 import type { LibraryLocation } from '../data/folders.ts';
 import { loadTimetableCached } from '../data/timetable.ts';
+import { CreateMockExamDialog, type ExamSources } from '../exams/index.ts';
 import { Page } from '../kit/Page.tsx';
 import { useDeletion } from './deletion.tsx';
 import { useFileDrop } from './drag.tsx';
@@ -45,6 +46,20 @@ function useTimetableWarmUp(termId: string | undefined): void {
   }, [termId]);
 }
 
+/** The builder keeps the documents that it was opened with, whatever a sync changes meanwhile. */
+function useExamBuilder(userId: string, selection: Selection) {
+  const [sources, setSources] = useState<ExamSources>();
+  const close = () => setSources(undefined);
+  function onStarted() {
+    close();
+    selection.clear();
+  }
+  const examBuilder = sources && (
+    <CreateMockExamDialog {...sources} userId={userId} onClose={close} onStarted={onStarted} />
+  );
+  return { onCreateExam: setSources, examBuilder };
+}
+
 export function LibraryScreen({ library, search, userId, failure }: LibraryScreenProps) {
   const [searchText, setSearchText] = useState('');
   const [namingId, setNamingId] = useState<string>();
@@ -54,6 +69,7 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
   const fileDrop = useFileDrop(uploadFiles);
   const fileInput = useRef<HTMLInputElement>(null);
   const { ask: askToDelete, dialog } = useDeletion();
+  const { onCreateExam, examBuilder } = useExamBuilder(userId, selection);
   useTimetableWarmUp(view.term?.id);
 
   const onDropDocument = dropDocumentOrSelection(view, selection);
@@ -75,7 +91,8 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
     const breadcrumb = <LibraryBreadcrumb view={view} onDropDocument={onDropDocument} />;
     const collection = { ...shared, breadcrumb, askToDelete };
     if (view.folder) return <FolderHeader {...collection} folder={view.folder} />;
-    if (view.location.courseId) return <CourseHeader {...collection} courseId={view.location.courseId} />;
+    if (view.location.courseId)
+      return <CourseHeader {...collection} onCreateExam={onCreateExam} courseId={view.location.courseId} />;
     return <TopHeader {...shared} searchText={searchText} onSearch={setSearchText} />;
   }
 
@@ -109,8 +126,9 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
           />
         </MarqueeSelectionSurface>
       </Page>
-      {selection.count > 0 && <SelectionBar {...{ view, selection, userId, askToDelete }} />}
+      {selection.count > 0 && <SelectionBar {...{ view, selection, userId, askToDelete, onCreateExam }} />}
       {dialog}
+      {examBuilder}
     </div>
   );
 }

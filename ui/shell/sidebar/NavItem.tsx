@@ -8,9 +8,11 @@ interface NavItemProps extends ComponentProps<'a'> {
   current: boolean;
   /** The shortcut that leads there. */
   keys?: string;
+  /** Stands at the right. */
+  status?: ReactNode;
 }
 
-export const NavItem = createLink(({ icon, current, keys, children, ...link }: NavItemProps) => (
+export const NavItem = createLink(({ icon, current, keys, status, children, ...link }: NavItemProps) => (
   <Anchor {...link} data-bui-nav-item className={styles.item} aria-current={current ? 'page' : undefined}>
     <span data-bui-nav-icon aria-hidden className={styles.icon}>
       {icon}
@@ -19,5 +21,6 @@ export const NavItem = createLink(({ icon, current, keys, children, ...link }: N
       {children}
     </span>
     {keys && <kbd>{keys}</kbd>}
+    {status}
   </Anchor>
 ));

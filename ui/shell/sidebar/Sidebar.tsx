@@ -1,9 +1,11 @@
 import { Folder } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
 import { text } from '#messages/text';
+import { useMockExamBusyCount } from '../../data/exam-creations.ts';
 import type { LibraryFolder } from '../../data/folders.ts';
 import { useShortcutLabel } from '../../data/shortcuts.ts';
 import { moveFocus } from '../../kit/keyboard.ts';
+import { MockExamBusySpinner } from '../../kit/MockExamBusySpinner.tsx';
 import { AssistantHistory } from '../Assistant.tsx';
 import type { AssistantTarget } from '../assistant-target.ts';
 import type { Navigation } from '../navigation.ts';
@@ -41,6 +43,7 @@ interface SidebarProps {
 export function Sidebar({ place, navigation, assistant }: SidebarProps) {
   const { screen } = place;
   const settingsKeys = useShortcutLabel('settings');
+  const isWritingExam = useMockExamBusyCount() > 0;
   const isLibraryRoot = place.path === '/library' && screen === 'library' && !place.folder;
   return (
     <aside id="desktop-sidebar" aria-label={sidebarLabel()} className={styles.sidebar}>
@@ -56,7 +59,11 @@ export function Sidebar({ place, navigation, assistant }: SidebarProps) {
           search={{ term: navigation.selectedTermId }}
           {...entry('library', isLibraryRoot)}
         />
-        <NavItem {...destinations.exams.link} {...entry('exams', screen === 'exams')} />
+        <NavItem
+          {...destinations.exams.link}
+          {...entry('exams', screen === 'exams')}
+          status={isWritingExam && <MockExamBusySpinner />}
+        />
         <NavItem
           {...destinations.assistant.link}
           {...entry('assistant', screen === 'assistant')}
