@@ -70,3 +70,8 @@ export function StateWord({
 export function ScreenReaderText(props: Omit<ComponentProps<'span'>, 'className'>) {
   return <span className={styles.hidden} {...props} />;
 }
+
+/** Names a screen that shows no title. */
+export function ScreenReaderTitle({ children }: { children: string }) {
+  return <h1 className={styles.hidden}>{children}</h1>;
+}

@@ -3,7 +3,7 @@ import { Compass } from 'lucide-react';
 import { text } from '#messages/text';
 import { describeActionError } from '../data/errors.ts';
 import { ButtonLink } from '../kit/Button.tsx';
-import { EmptyState, LoadFailure } from '../kit/Notice.tsx';
+import { EmptyState, LoadFailure, ScreenReaderTitle } from '../kit/Notice.tsx';
 import { Page } from '../kit/Page.tsx';
 
 const notShown = text('Could not open this screen.', '화면을 열지 못했어요.');
@@ -14,6 +14,7 @@ export function RouteError({ error }: ErrorComponentProps) {
   const router = useRouter();
   return (
     <Page narrow>
+      <ScreenReaderTitle>Mivex</ScreenReaderTitle>
       <LoadFailure reason={describeActionError(error)} onRetry={() => router.invalidate()}>
         {notShown()}
       </LoadFailure>
@@ -24,6 +25,7 @@ export function RouteError({ error }: ErrorComponentProps) {
 export function NotFound() {
   return (
     <Page>
+      <ScreenReaderTitle>Mivex</ScreenReaderTitle>
       <EmptyState
         icon={<Compass />}
         action={

@@ -85,7 +85,8 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
   );
 
   return (
-    <div ref={area} className={styles.area} data-scroll-memory="pdf" tabIndex={-1}>
+    // biome-ignore lint/a11y/noNoninteractiveTabindex: the keyboard scrolls it
+    <div ref={area} className={styles.area} data-scroll-memory="pdf" tabIndex={0}>
       <div
         ref={pages}
         className={styles.column}
