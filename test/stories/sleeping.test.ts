@@ -3,7 +3,7 @@ import { addLecture } from '../open-lecture.ts';
 import { openWindow } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
 
-test('ink is stored though the machine sleeps before a save and in the middle of one', async () => {
+test('a sleep of the machine costs no ink, before a save or in the middle of one, and leaves no summary hanging', async () => {
   await using app = await openWindow();
   const { page } = app;
   const lecture = await addLecture(app, await textPdf({ lines: ['Fourier transform'] }));
@@ -33,8 +33,15 @@ test('ink is stored though the machine sleeps before a save and in the middle of
   await page.locator('[data-was-cut]').waitFor();
   await lecture.drag([50, 160], [200, 160]);
 
+  app.outside.answerNext('/responses', () => new Response(new ReadableStream()));
+  await lecture.press('Create summary');
+  await expect.poll(() => app.outside.requests.some(({ url }) => url.includes('/responses'))).toBe(true);
+  await app.sleep();
+  await page.getByRole('button', { name: /Try again|Create summary/ }).click();
+  await page.locator('.study-prose').waitFor();
+
   await app.restart();
   await lecture.open();
   await expect.poll(() => lecture.strokes.count()).toBe(4);
-  expect(app.problems).toEqual([]);
+  expect(app.problems.filter((problem) => !problem.includes('net::ERR_'))).toEqual([]);
 });

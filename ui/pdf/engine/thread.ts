@@ -14,6 +14,7 @@ let compiled: Promise<WebAssembly.Module> | undefined;
 /** Compiled once for all workers, which thereby also share what is optimised while they run. */
 function engineModule(): Promise<WebAssembly.Module> {
   compiled ??= WebAssembly.compileStreaming(fetch(wasmUrl)).catch((cause) => {
+    compiled = undefined; // a sleep of the machine may have cut its download
     throw new Failure('pdfEngineFailed', { message: FAILURES.load, cause });
   });
   return compiled;
@@ -36,6 +37,7 @@ export class EngineThread {
     this.#worker.onmessage = ({ data }: MessageEvent<PdfEngineReply>) => this.#receive(data);
     this.#worker.onerror = () => this.stop();
     this.loaded = engineModule().then((module) => this.send('load', { module }));
+    this.loaded.catch(() => this.stop()); // the next job gets a new one
   }
 
   get stopped(): AbortSignal {
