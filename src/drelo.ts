@@ -135,6 +135,10 @@ export interface DreloSource {
   folderId?: string | null;
 }
 
+/** Of all its versions, the oldest first. */
+export const documentIdsOf = ({ versions }: DreloSource) =>
+  versions.flatMap(({ documentIds }) => documentIds);
+
 /** Whether a file's newest version lies in the library as documents. */
 export const isStudyable = ({ versions }: DreloSource) => Boolean(versions.at(-1)?.documentIds.length);
 

@@ -130,16 +130,19 @@ export class DreloClient {
     }
     if (!answer.body) throw new Error('Drelo returned an empty response.');
     const reader = answer.body.getReader();
-    const chunks: Uint8Array[] = [];
+    // Not a list of chunks: joining it would take a large file's memory twice, and hold up the host.
+    let body = Buffer.allocUnsafe(announced || 0);
     let size = 0;
     try {
       for (;;) {
         const { done, value } = await this.#overTheWire(reader.read());
         this.#signal.throwIfAborted();
-        if (done) return Buffer.concat(chunks);
-        size += value.byteLength;
-        if (size > limit) throw new DreloDownloadTooLarge();
-        chunks.push(value);
+        if (done) return body.subarray(0, size);
+        const end = size + value.byteLength;
+        if (end > limit) throw new DreloDownloadTooLarge();
+        if (end > body.length) body = Buffer.concat([body], Math.min(2 * end, limit));
+        body.set(value, size);
+        size = end;
       }
     } finally {
       reader.cancel().catch(() => {}); // it has broken off by itself

@@ -2,6 +2,7 @@
 import { z } from 'zod';
 import { storedJson } from '../local/checked.ts';
 import { assignTimetableColors, type LocalDatabase } from '../local/database/index.ts';
+import { categoryFolders } from '../local/filing/index.ts';
 
 const WHEN_REMOVED = 'BEFORE DELETE ON courses WHEN EXISTS (SELECT 1 FROM drelo_courses WHERE id=OLD.id)';
 
@@ -40,7 +41,6 @@ const timetableSchema = z.object({
   color: z.string().nullable(),
   meetings: savedList(z.looseObject({})),
 });
-const categoryFoldersSchema = z.record(z.string(), z.string()).catch({});
 
 type Layout = z.infer<typeof layoutSchema>;
 
@@ -99,9 +99,7 @@ export function restoreCourseTimetable(database: LocalDatabase, courseId: string
 
 /** For a course that was removed with no layout saved: its category folders, if they lie untouched. */
 function categoryLayout(database: LocalDatabase, courseId: string): Layout | undefined {
-  const saved = database.preference(`material-folders:${courseId}`);
-  if (!saved) return undefined;
-  const rootIds = Object.values(categoryFoldersSchema.parse(storedJson(z.unknown(), saved)));
+  const rootIds = Object.values(categoryFolders(database, courseId));
   const all = database.rows('folders');
   const folders = all.filter(({ id }) => rootIds.includes(id));
   if (folders.length < 2 || folders.some((root) => root.course_id || root.parent_folder_id)) return undefined;

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto';
-import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
+import { type DreloCourse, type DreloEvent, type DreloSource, documentIdsOf } from '#contracts/drelo';
 import type { LocalDatabase } from '../local/database/index.ts';
 import { deadlineKey } from './dates/deadlines.ts';
 import { keepRemovedCourses } from './removed-courses.ts';
@@ -122,7 +122,7 @@ export class DreloStore {
     if (stored && contentOf(stored) === contentOf(source)) return false;
     if (stored) this.#addToHistory(stored);
     if (source.fileDate && source.fileDate !== stored?.fileDate) {
-      const documentIds = JSON.stringify(source.versions.flatMap((version) => version.documentIds));
+      const documentIds = JSON.stringify(documentIdsOf(source));
       const redate = 'UPDATE documents SET created_at=? WHERE id IN (SELECT value FROM json_each(?))';
       this.#run(redate, source.fileDate, documentIds);
     }

@@ -25,6 +25,8 @@ interface NewFile {
   pdf?: { bytes: Uint8Array; pageCount: number };
   /** In the file store, for the documents' own PDFs. */
   directory: string;
+  /** Then the host needn't wait for the disk: what a power cut takes back comes with the next pass. */
+  canBeFetchedAgain?: boolean;
   signal: AbortSignal;
 }
 
@@ -43,7 +45,7 @@ export interface StoredPart {
  */
 export async function storeDocuments<Result>(
   { database, files, parser }: DocumentStorage,
-  { original, pdf, directory, signal }: NewFile,
+  { original, pdf, directory, canBeFetchedAgain, signal }: NewFile,
   record: (parts: StoredPart[]) => Result,
 ): Promise<Result> {
   const writes = new Map<string, Promise<void>>();
@@ -80,10 +82,11 @@ export async function storeDocuments<Result>(
     if (!files.hasDocument(original.path)) await write(original.path, original.bytes);
     const parts = pdf ? await writeParts(pdf) : [];
     signal.throwIfAborted();
-    return database.durably(() => {
+    const commit = () => {
       for (const path of writes.keys()) database.deletePreference(unfinishedKey(path));
       return record(parts);
-    });
+    };
+    return canBeFetchedAgain ? database.transaction(commit) : database.durably(commit);
   } catch (error) {
     await Promise.allSettled(writes.values()); // a cancelled split doesn't wait for the part being written
     await Promise.allSettled(Array.from(writes.keys(), (path) => discard(database, files, path)));

@@ -1,14 +1,15 @@
 import { readFile } from 'node:fs/promises';
-import { setImmediate as letOthersRun } from 'node:timers/promises';
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type DreloRequest, type DreloSource, isStudyable } from '#contracts/drelo';
 import { codeOf } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
 import { text } from '#messages/text';
+import { digestInTurns } from '../../local/digest.ts';
 import type { DreloClient, RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
 import { DreloDownloadTooLarge, DreloSentNoPdf, describe } from '../errors.ts';
 import { firstText, sourceOf } from '../source.ts';
-import { hashOf, hasWarning, importMaterial } from './import-material.ts';
+import { hasWarning, importMaterial } from './import-material.ts';
 import type { MaterialParts } from './parts.ts';
 import { isIntact } from './restore.ts';
 
@@ -47,7 +48,7 @@ export class CourseFiles {
 
   /** A pass has found this file. A failure is kept on its record, and thrown if it is the course's too. */
   async update(listed: DreloSource, item: RemoteRecord, connection: Connection): Promise<void> {
-    await letOthersRun(); // hundreds of unchanged files would otherwise be one long block
+    await nextTurn(); // hundreds of unchanged files would otherwise be one long block
     connection.signal.throwIfAborted();
     const stored = this.#parts.store.source(listed.id);
     const fresh = { ...listed, error: stored?.error ?? null };
@@ -101,7 +102,8 @@ export class CourseFiles {
     if (version.hash !== versionHash) throw new Error(hasNewVersion({}, { locale }));
     if (version.documentIds.length > 0) return;
     const bytes = files.hasDocument(version.path) && (await readFile(files.documentPath(version.path)));
-    if (!bytes || (await hashOf(bytes)) !== version.hash) throw new Error(originalLost({}, { locale }));
+    if (!bytes || (await digestInTurns(bytes)) !== version.hash)
+      throw new Error(originalLost({}, { locale }));
     await importMaterial(this.#parts, { source, bytes, signal, convertOffice: { locale } });
   }
 

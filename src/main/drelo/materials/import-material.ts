@@ -3,6 +3,7 @@ import { randomUUID } from 'node:crypto';
 import type { DreloSource, SourceVersion } from '#contracts/drelo';
 import { codeOf } from '#contracts/failures';
 import { studyCopyExtension } from '#contracts/office';
+import { digestInTurns } from '../../local/digest.ts';
 import { organizeCourseMaterials } from '../../local/filing/index.ts';
 import { plainFileText } from '../../local/plain-files.ts';
 import { originalFilename, type StoredPart, storeDocuments } from '../../local/store-documents.ts';
@@ -20,16 +21,11 @@ const NEEDS_PASSWORD = 'Downloaded. This PDF needs a password; open the original
 /** The file is stored, but less came of it than should have. */
 export const hasWarning = ({ error }: DreloSource) => error?.startsWith('Downloaded.') ?? false;
 
-/** Not `digest`, which would hold up the host for a large file. */
-export async function hashOf(bytes: Uint8Array): Promise<string> {
-  return Buffer.from(await crypto.subtle.digest('SHA-256', bytes)).toString('hex');
-}
-
 /** Makes these bytes the newest version of their source, and saves it. A failure changes no record. */
 export async function importMaterial(parts: MaterialParts, download: Download): Promise<void> {
   const { store } = parts;
   const { source, signal } = download;
-  const hash = await hashOf(download.bytes);
+  const hash = await digestInTurns(download.bytes);
   signal.throwIfAborted();
   const known = source.versions.find((version) => version.hash === hash);
   const isWhole = known?.documentIds.length
@@ -69,7 +65,13 @@ async function addVersion(parts: MaterialParts, download: Download, version: Sou
   const { database } = store;
   const { source, bytes, signal } = download;
   const { text, pdf, warning = null } = await readContent(parts, download);
-  const file = { original: { path: version.path, bytes }, pdf, directory: directoryOf(parts), signal };
+  const file = {
+    original: { path: version.path, bytes },
+    pdf,
+    directory: directoryOf(parts),
+    canBeFetchedAgain: true,
+    signal,
+  };
 
   await storeDocuments({ database, files, parser }, file, (documents) => {
     const updated = withNewest(source, { ...version, documentIds: documents.map(({ id }) => id) });

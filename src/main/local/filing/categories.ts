@@ -1,6 +1,7 @@
 // What a course's file is: guessed from its title, unless the student has said.
 import {
   type DreloSource,
+  documentIdsOf,
   type MaterialCategories,
   type MaterialCategory,
   materialCategorySchema,
@@ -23,9 +24,6 @@ export function automaticMaterialCategory(title: string, isAssignmentAttachment 
   const [category] = categoryWords.find(([, pattern]) => pattern.test(words)) ?? [];
   return category ?? (isAssignmentAttachment ? 'assignment' : 'other');
 }
-
-export const documentIdsOf = ({ versions }: DreloSource) =>
-  versions.flatMap(({ documentIds }) => documentIds);
 
 const sourceKey = (source: DreloSource) => `material-category:source:${source.id}`;
 

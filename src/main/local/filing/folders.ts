@@ -1,10 +1,16 @@
 // Each document of a course is filed once. After that only the student moves it.
 import * as z from 'zod/mini';
-import { type DreloSource, type MaterialCategory, materialCategorySchema } from '#contracts/drelo';
+import {
+  type DreloSource,
+  documentIdsOf,
+  type MaterialCategory,
+  materialCategorySchema,
+} from '#contracts/drelo';
 import type { Row } from '#contracts/tables';
 import { CATEGORY_FOLDER_NAMES } from '#shared/category-folders';
+import { storedJson } from '../checked.ts';
 import type { LocalDatabase } from '../database/index.ts';
-import { categoryReader, documentIdsOf } from './categories.ts';
+import { categoryReader } from './categories.ts';
 
 type Document = Row<'documents'>;
 
@@ -21,11 +27,7 @@ export const markFiled = (database: LocalDatabase, documentId: string) =>
 
 /** The ids of a course's folders by category. The student may have deleted or moved any of them since. */
 export function categoryFolders(database: LocalDatabase, courseId: string): Record<string, string> {
-  try {
-    return folderMapSchema.parse(JSON.parse(database.preference(foldersKey(courseId)) ?? ''));
-  } catch {
-    return {};
-  }
+  return storedJson(folderMapSchema, database.preference(foldersKey(courseId))) ?? {};
 }
 
 function existingFolder(database: LocalDatabase, courseId: string, category: MaterialCategory) {
