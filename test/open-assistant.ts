@@ -1,7 +1,7 @@
 import { randomBytes, randomUUID } from 'node:crypto';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { PDFDocument } from '@cantoo/pdf-lib';
-import type { AssistantScope, AssistantTurnRecord } from '#contracts/assistant';
+import type { AssistantAnswerRecord, AssistantScope, AssistantTurnRecord } from '#contracts/assistant';
 import type { Row } from '#contracts/tables';
 import type { AssistantQuestion } from '../src/main/assistant/parts.ts';
 import { assistantAppFacts, TextIndex } from '../src/main/assistant/sources/index.ts';
@@ -69,6 +69,16 @@ function callOf({ instructions = '', input: [message], text }: ModelRequest): Mo
   };
 }
 
+/** The member of a plan that says which courses a question is about. */
+export const about = (relation: string, ...referencedCourseIds: string[]) => ({
+  courseContext: { relation, referencedCourseIds },
+});
+
+/** The names of the cited files and records, each once. */
+export const titlesOf = ({ citations }: AssistantAnswerRecord) => [
+  ...new Set(citations.map(({ title }) => title.split(' / ').at(-1))),
+];
+
 /** The course assistant on three synced courses, with the real model gateway and the stand-in model. */
 export async function openAssistant() {
   const office = { convertOfficePdf: noOffice, convertPresentation: noOffice };
@@ -108,8 +118,8 @@ export async function openAssistant() {
     textIndex: new TextIndex({ database, files, parser }),
   };
   const courseId = (title: string) => database.rows('courses', 'WHERE title = ?', [title])[0]?.id ?? '';
-  const term =
-    assistantAppFacts(parts, { kind: 'course', id: courseId('Signals and Systems') }).semester ?? '';
+  const signals = courseId('Signals and Systems');
+  const term = assistantAppFacts(parts, { kind: 'course', id: signals }).semester ?? '';
 
   /** A new conversation. What the model was asked, and was told to reply, is forgotten. */
   function chat(scope: AssistantScope = { kind: 'semester', term }) {
@@ -141,7 +151,14 @@ export async function openAssistant() {
     parts,
     calls,
     chat,
-    courseId,
+    inCourse: (id: string) => chat({ kind: 'course', id }),
+    signals,
+    quantum: courseId('Quantum Physics I'),
+    lecture(words: string) {
+      const [document] = database.rows('documents', 'WHERE title LIKE ?', [`%${words}%`]);
+      if (!document) throw new Error(`No lecture has "${words}" in its title.`);
+      return document;
+    },
     /** The next calls of this step get these replies. */
     reply: (step: ModelCall['step'], ...next: Reply[]) => replies.set(step, next),
     steps: () => calls.map(({ step }) => step),
@@ -153,7 +170,7 @@ export async function openAssistant() {
       files.write('documents', storage_path, pdf);
       return database.mutate('documents', {
         user_id: database.userId,
-        course_id: courseId('Signals and Systems'),
+        course_id: signals,
         page_count: pageTextsOf(pdf).length,
         storage_path,
         ...values,

@@ -9,9 +9,8 @@ afterAll(() => student[Symbol.asyncDispose]());
 afterEach(() => vi.restoreAllMocks());
 
 const { reply, callsOf } = student;
-const inCourse = (title: string) => student.chat({ kind: 'course', id: student.courseId(title) });
-const signals = () => inCourse('Signals and Systems');
-const quantum = () => inCourse('Quantum Physics I');
+const signals = () => student.inCourse(student.signals);
+const quantum = () => student.inCourse(student.quantum);
 const planFor = (coverage: object) => reply('plan', { intent: 'material', evidence: 'file', coverage });
 const pagesOf = ({ citations }: { citations: { page?: number }[] }) => citations.map(({ page }) => page);
 const lecture = (...lines: string[]) => textPdf(...lines.map((line) => ({ lines: [line] })));
@@ -116,9 +115,9 @@ describe('named files', () => {
 
   test('a file id outside the catalogue ends the turn', async () => {
     const { ask } = quantum();
-    const [other] = student.database.rows('documents', "WHERE title LIKE '%Convolution'");
+    const other = student.lecture('Convolution');
     planFor({ kind: 'named', titles: ['Something else'] });
-    reply('filesByName', { matches: [[`document:${other?.id}`]] });
+    reply('filesByName', { matches: [[`document:${other.id}`]] });
     await expect(ask('Explain that one')).rejects.toThrow('outside the supplied catalogue');
   });
 
@@ -251,9 +250,9 @@ describe('an exam', () => {
 });
 
 test('the files that hold a phrase are counted without a model, a copy only once', async () => {
-  const [original] = student.database.rows('documents', "WHERE title LIKE '%oscillator'");
-  const pdf = readFileSync(student.files.documentPath(original?.storage_path ?? ''));
-  student.addLecture(pdf, { title: 'Copy', course_id: original?.course_id });
+  const original = student.lecture('oscillator');
+  const pdf = readFileSync(student.files.documentPath(original.storage_path));
+  student.addLecture(pdf, { title: 'Copy', course_id: original.course_id });
   const answer = await quantum().ask('Which files mention "ladder operators"?');
   expect(answer.text).toMatch(
     /^I found 1 distinct saved file containing “ladder operators”\.\n- .*oscillator \[1\]$/,

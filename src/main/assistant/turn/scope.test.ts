@@ -1,0 +1,82 @@
+import { randomUUID } from 'node:crypto';
+import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import { about, type ModelCall, openAssistant, titlesOf } from '../../../../test/open-assistant.ts';
+import { textPdf } from '../../../../test/pdfs/index.ts';
+
+const student = await openAssistant();
+afterAll(() => student[Symbol.asyncDispose]());
+
+const { chat, inCourse, lecture, reply, steps, database, signals, quantum } = student;
+const { store } = student.parts;
+
+describe('a course that isn’t selected', () => {
+  const magnets = 'What happens with three magnets in a row?';
+  const wasRead = ({ input }: ModelCall) =>
+    /silver atoms|Short quiz on spin|Spin one half/.test(JSON.stringify(input));
+
+  function untick(id: string): void {
+    const course = store.courses().find((one) => one.id === id) ?? expect.unreachable();
+    store.saveCourse({ ...course, selected: false });
+    onTestFinished(() => store.saveCourse(course));
+  }
+
+  test.each<[object, string]>([
+    [
+      about('within_scope', quantum),
+      'Your question is about Quantum Physics I, but the selected course is Signals and Systems.',
+    ],
+    [{ courseIds: [quantum] }, 'Your question is about Quantum Physics I'],
+    [about('outside_scope'), 'That request is outside the selected course or file.'],
+    [about('ambiguous'), 'Which course do you mean?'],
+    [about('within_scope', randomUUID()), 'The course context referenced an unknown course identity.'],
+    [{ courseIds: [randomUUID()] }, 'The plan referenced a course outside the selected scope.'],
+  ])('ends the turn when the plan says %j', async (plan, said) => {
+    const { ask } = inCourse(signals);
+    reply('plan', plan);
+    expect(await ask(magnets).then(({ text }) => text, String)).toContain(said);
+    expect(steps()).toEqual(['plan']);
+  });
+
+  test('is never read, whichever way leads to it', async () => {
+    const read = vi.spyOn(student.parts.textIndex, 'read');
+    const spin = lecture('Spin');
+    const sourceScopes = [
+      { kind: 'document' as const, id: spin.id },
+      { kind: 'course' as const, id: quantum },
+    ];
+    await inCourse(signals).ask(magnets, { sourceScopes });
+    expect(student.calls.filter(wasRead)).toEqual([]);
+
+    untick(quantum);
+    for (const scope of [
+      undefined,
+      { kind: 'course' as const, id: quantum },
+      { kind: 'folder' as const, id: spin.folder_id ?? '' },
+    ]) {
+      const { ask } = chat(scope);
+      for (const question of [magnets, 'When is the quiz?', 'Summarise the last two', 'What did I write?'])
+        await ask(question);
+      expect(student.calls.filter(wasRead)).toEqual([]);
+    }
+    expect(read.mock.calls.filter(([{ id }]) => id === spin.id)).toEqual([]);
+  });
+
+  test('takes its earlier answers with it', async () => {
+    const { ask } = chat();
+    await ask(magnets);
+    expect((await ask('Where is that from?')).text).toMatch(/^- .*Spin one half, page \d+ \[1\]/);
+    untick(quantum);
+    expect((await ask('Make it shorter')).text).toMatch(/^Which earlier answer should I use\?/);
+  });
+
+  test('that was added by hand gets the general text, and its own files can be searched', async () => {
+    const { user_id, term_id } = database.find('courses', signals) ?? expect.unreachable();
+    const { id } = database.mutate('courses', { user_id, term_id, title: 'Pottery' });
+    student.addLecture(await textPdf({ lines: ['Glaze melts'] }), { title: 'Kilns', course_id: id });
+    const { ask } = inCourse(id);
+    expect((await ask('What is due in Pottery?')).text).toMatch(
+      /^That request is outside the selected course/,
+    );
+    expect(titlesOf(await ask('What melts?'))).toEqual(['Kilns']);
+  });
+});
