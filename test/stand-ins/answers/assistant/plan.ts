@@ -6,7 +6,7 @@ export interface PlannerInput {
   question: string;
   courseCatalogue: { id: string; title: string; inSelectedScope: boolean }[];
   savedFileTitles: { courseId: string; title: string }[];
-  savedRecordTitles: { kind: string; title: string }[];
+  savedRecordTitles: { courseId: string; kind: string; title: string }[];
   history: { turnId: string; sourceReferences: { number: number }[] }[];
   pendingRequest?: object;
   hasSelectedImage: boolean;
@@ -166,7 +166,12 @@ function planRecords({ question, savedRecordTitles }: PlannerInput) {
   );
   if (examName && !namesTask && /cover|범위/i.test(question)) {
     const scopeOnly = !/summar|prepare|정리|요약|준비/i.test(question);
-    return { ...records('official'), coverage: { kind: 'exam', exam: examName, scopeOnly } };
+    const [notice] = closest(examName, savedRecordTitles, ({ title }) => title);
+    return {
+      ...records('official'),
+      courseIds: notice ? [notice.courseId] : [],
+      coverage: { kind: 'exam', exam: examName, scopeOnly },
+    };
   }
   const isAboutDates = /\bdue\b|deadline|revision|\bplan\b|\bwhen\b|마감|과제|계획|언제/i.test(question);
   if (namesTask || (isAboutDates && !examName)) return records('personal', 'read_schedule');

@@ -62,7 +62,11 @@ export function answerFromRecords({ question, now, tools }: RecordInput, languag
 
   const { assignments = [] } = tools.read_schedule?.assignments ?? tools.read_assignments ?? {};
   const named = assignments.find(({ title }) => question.includes(title));
-  if (named) return { decision: 'answer', text: `${deadline(named, language)}\n\n${named.description}` };
+  if (named)
+    return {
+      decision: 'answer',
+      text: `${deadline(named, language)}\n\n${named.description.replace(/\s*Drelo assignment due_at.*/, '')}`,
+    };
   const isThisWeek = /this week|이번 ?주/i.test(question);
   const open = assignments.filter(({ dueAt, submissionStatus }) => {
     const left = Date.parse(dueAt ?? '') - Date.parse(now);
