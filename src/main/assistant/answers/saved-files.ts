@@ -1,7 +1,13 @@
 // The one way in which a turn comes by saved files, and the one rule of whose it may read.
 import type { AssistantScope } from '#contracts/assistant';
-import { executeOnce } from '../progress.ts';
-import { type AssistantSource, localAssistantSources, type ReadingOptions } from '../sources/index.ts';
+import { execute, executeOnce } from '../progress.ts';
+import {
+  type AssistantSource,
+  localAssistantSources,
+  type PageRequest,
+  type ReadingOptions,
+  readOriginalPages,
+} from '../sources/index.ts';
 import type { Round, Turn } from '../state.ts';
 
 interface Reading extends ReadingOptions {
@@ -42,4 +48,29 @@ export function readSavedFiles(
     const lists = scopes.map((scope) => localAssistantSources(turn.parts, scope, turn.signal, options));
     return distinctSources((await Promise.all(lists)).flat());
   });
+}
+
+/** The pages of the stored PDFs themselves, or why the question's page can't be had. */
+export async function readStoredPages(
+  turn: Turn,
+  round: Round,
+  sources: AssistantSource[],
+  request?: PageRequest,
+) {
+  const { parts, question, signal, caches } = turn;
+  const key = JSON.stringify([sources.map(({ id }) => id), question, request]);
+  const kept = caches.pages.get(key);
+  let problem: string | undefined;
+  const read = () =>
+    readOriginalPages(parts, sources, {
+      question,
+      signal,
+      request,
+      onUnavailable(_source, error) {
+        problem ??= error?.message;
+      },
+    });
+  const bundles = await execute(turn, round, 'read_pages', () => kept ?? read(), kept !== undefined);
+  if (bundles.length) caches.pages.set(key, bundles);
+  return { bundles, problem };
 }

@@ -25,7 +25,7 @@ export interface OriginalPageImage {
   annotated?: true;
 }
 
-type PageRequest = number | { physicalPages: number[] } | { printedLabel: string };
+export type PageRequest = number | { physicalPages: number[] } | { printedLabel: string };
 
 interface PagesWanted {
   signal: AbortSignal;
