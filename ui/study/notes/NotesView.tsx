@@ -33,21 +33,17 @@ interface NotesViewProps {
   notesRef: RefObject<HTMLDivElement | null>;
   /** Absent for notes that can only be written anew. */
   onUpdate: (() => void) | undefined;
+  /** Then the header has the button that updates. */
+  isScrolledAway: boolean;
   onScrolledAway(isAway: boolean): void;
   /** What stands in the place of notes that aren't made yet. */
   children: ReactNode;
 }
 
-export function NotesView({
-  panel,
-  state: latest,
-  notesRef,
-  onUpdate,
-  onScrolledAway,
-  children,
-}: NotesViewProps) {
+export function NotesView(props: NotesViewProps) {
+  const { panel, notesRef, onUpdate, isScrolledAway, onScrolledAway, children } = props;
   // When the final text replaces the written one, every section changes: React may take breaks over that.
-  const state = useDeferredValue(latest);
+  const state = useDeferredValue(props.state);
   const { status, style, draft, content, stalePages } = state;
   const container = useRef<HTMLElement>(null);
   const shown = useShownNotes(state);
@@ -56,7 +52,7 @@ export function NotesView({
   const isWorking = status === 'generating' || status === 'loading';
 
   const updateButton = onUpdate && (
-    <Button variant="outline" size="sm" onClick={onUpdate}>
+    <Button variant="outline" size="sm" inert={isScrolledAway} onClick={onUpdate}>
       {m.study_update()}
     </Button>
   );

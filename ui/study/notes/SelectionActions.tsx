@@ -9,6 +9,8 @@ import styles from './notes.module.css';
 const SHORTEST_SELECTION = 8;
 /** The bar's middle stays this far from the sides. */
 const BAR_MARGIN = 140;
+/** It stands above the pointer, but never above what is seen of the notes. */
+const ROOM_FOR_BAR = 52;
 
 const barName = text('Ask the tutor', '튜터에게 질문');
 const actions = [
@@ -46,7 +48,7 @@ function readSelection(
   return {
     passage: selectedText(selection),
     x: Math.max(BAR_MARGIN, Math.min(pointer.clientX - left, width - BAR_MARGIN)),
-    y: pointer.clientY - top + container.scrollTop,
+    y: Math.max(ROOM_FOR_BAR, pointer.clientY - top) + container.scrollTop,
   };
 }
 

@@ -6,7 +6,7 @@ import { toast } from '../../kit/toast.tsx';
 import { loadFormulaFonts } from '../../markdown/index.ts';
 import { useTutorial } from '../../tutorial/index.ts';
 import type { SummaryPanelProps } from '../tools/inputs.ts';
-import { isBusy, notesOf } from './document-notes.ts';
+import { FAILURE_TOAST, isBusy, notesOf } from './document-notes.ts';
 import { NotesView } from './NotesView.tsx';
 import { SummaryHeader } from './SummaryHeader.tsx';
 import { SummarySettingsSheet, SummarySetupCard } from './SummarySettings.tsx';
@@ -45,6 +45,10 @@ export function SummaryPanel(panel: SummaryPanelProps) {
   const [sheet, setSheet] = useState({ open: false, settings });
   const [isScrolledAway, setScrolledAway] = useState(false);
 
+  function openSheet() {
+    toast.dismiss(FAILURE_TOAST); // it would lie over the sheet's button
+    setSheet({ open: true, settings });
+  }
   const closeSheet = () => setSheet({ ...sheet, open: false });
   const form = { error: state.status === 'error' ? state.error : undefined, disabled: isBusy(state) };
 
@@ -62,7 +66,7 @@ export function SummaryPanel(panel: SummaryPanelProps) {
         state={state}
         notesRef={notesRef}
         settingsOpen={sheet.open}
-        onOpenSettings={() => setSheet({ open: true, settings })}
+        onOpenSettings={openSheet}
         onUpdate={isScrolledAway ? onUpdate : undefined}
       />
       <NotesView
@@ -70,6 +74,7 @@ export function SummaryPanel(panel: SummaryPanelProps) {
         state={state}
         notesRef={notesRef}
         onUpdate={onUpdate}
+        isScrolledAway={isScrolledAway}
         onScrolledAway={setScrolledAway}
       >
         <SummarySetupCard

@@ -23,6 +23,8 @@ export interface NotesState extends NotesSettings {
   error?: string;
 }
 
+export const FAILURE_TOAST = 'study-notes-failed';
+
 export const isBusy = ({ status }: NotesState) =>
   ['generating', 'loading', 'switching-style'].includes(status);
 
@@ -76,6 +78,7 @@ class DocumentNotes extends Store<NotesState> {
     const count = source.doc.pageCount;
     const progress = count === 1 ? m.study_preparing_slides_one() : m.study_preparing_slides_other({ count });
     this.set({ status: 'generating', progress, error: undefined });
+    toast.dismiss(FAILURE_TOAST);
     generating.set(this.#documentId, this);
     try {
       this.#show(await this.#make(source, userId, settings));
@@ -84,7 +87,7 @@ class DocumentNotes extends Store<NotesState> {
     } catch (failure) {
       const error = toUserMessage(failure, m.study_notes_err());
       this.set({ status: this.state.content ? 'ready' : 'error', draft: undefined, error });
-      toast.error(error);
+      toast.error(error, { id: FAILURE_TOAST });
       return false;
     } finally {
       generating.delete(this.#documentId);
