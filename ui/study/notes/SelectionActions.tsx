@@ -66,10 +66,11 @@ export function SelectionActions({ container, notes, onAskTutor }: SelectionActi
     const options = { signal: listening.signal, capture: true };
     const hide = () => setSelected(undefined);
     function show(event: MouseEvent) {
-      const isOnBar =
-        event.target instanceof Element && event.target.closest('[data-mivex-selection-actions]');
-      if (!isOnBar && container.current?.checkVisibility())
-        setSelected(readSelection(container.current, notes.current, event));
+      const pressed = event.target instanceof Element ? event.target.closest('button') : null;
+      if (pressed?.closest('[data-mivex-selection-actions]') || !container.current?.checkVisibility()) return;
+      // A press on a button elsewhere leaves the selection standing, but isn't about it.
+      if (pressed && !notes.current?.contains(pressed)) hide();
+      else setSelected(readSelection(container.current, notes.current, event));
     }
     addEventListener('mouseup', show, options);
     addEventListener('scroll', ({ target }) => target === container.current && hide(), options);

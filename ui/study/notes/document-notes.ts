@@ -100,7 +100,7 @@ class DocumentNotes extends Store<NotesState> {
     const { style, language, generationCount } = this.state;
     const progress = {
       onLabel: (label: string) => this.set({ progress: label }),
-      onText: (draft: string) => this.set({ draft }),
+      onText: (draft: string) => draft !== this.state.draft && this.set({ draft }),
     };
     const lecture = await settleLecture(source, userId);
     const used = settings ?? { style, language };

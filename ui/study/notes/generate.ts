@@ -11,6 +11,8 @@ import {
 } from '../../pdf/pane/index.ts';
 import type { NotesSettings } from './settings.ts';
 
+const TELL_EVERY_MS = 60;
+
 /** The document as it was at `sourceTime`, with all its marks stored. */
 interface Lecture extends OpenDocumentSource {
   userId: string;
@@ -48,10 +50,11 @@ export async function writeNotes(lecture: Lecture, settings: NotesSettings, { on
   let written = '';
   onLabel(m.study_notes_writing());
   onText(written);
+  // Hundreds of pieces may arrive at once; the screen is told of them together.
+  const telling = setInterval(() => onText(written), TELL_EVERY_MS);
   return streamStudyNotes({ documentId, sourceTime, ...sources, ...settings }, (piece) => {
     written += piece;
-    onText(written);
-  });
+  }).finally(() => clearInterval(telling));
 }
 
 export async function updateNotes(

@@ -1,6 +1,9 @@
 import type { ParserRequest } from '#contracts/parser';
 import type { ParserPage, WithParser } from './page.ts';
 
+/** One is drawn while another is encoded and a third is handed over. */
+const PAGES_AT_ONCE = 3;
+
 /** Draws each page of a PDF as a JPEG data URL. Gives up, with undefined, once they outgrow `maxLength`. */
 export type RenderPdf = (
   pdf: Uint8Array,
@@ -29,11 +32,15 @@ async function drawPages(
   const { pageCount } = await parser.call('openPdf', { bytes });
   const images: string[] = [];
   let length = 0;
-  for (let page = 1; page <= pageCount; page++) {
-    const image = await drawPage(parser, { page });
-    length += image.length;
-    if (length > maxLength) return undefined;
-    images.push(image);
+  let next = 1;
+  async function drawNext(): Promise<void> {
+    while (next <= pageCount && length <= maxLength) {
+      const page = next++;
+      const image = await drawPage(parser, { page });
+      images[page - 1] = image;
+      length += image.length;
+    }
   }
-  return images;
+  await Promise.all(Array.from({ length: PAGES_AT_ONCE }, drawNext));
+  return length <= maxLength ? images : undefined;
 }
