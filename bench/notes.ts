@@ -29,8 +29,16 @@ const watcher = `import { writeFileSync } from 'node:fs'; import { monitorEventL
   process.on('SIGUSR2', () => { writeFileSync(${JSON.stringify(join(folder, 'block'))}, String(delays.max / 1e6)); delays.reset(); });`;
 process.env.NODE_OPTIONS = `--import=data:text/javascript;base64,${Buffer.from(watcher).toString('base64')}`;
 
-await using app = await openWindow();
+// Without a semester, whose files would be read in the background meanwhile.
+await using app = await openWindow({ student: 'new' });
 const { page } = app;
+await page.evaluate(() => window.mivex.connect());
+await inStore(app, ({ database }) =>
+  database.update('profiles', database.userId, {
+    onboarded_at: new Date().toISOString(),
+    tutorial_step: 'completed',
+  }),
+);
 
 async function longestHostBlock(): Promise<number> {
   process.kill(Number(app.hostPid()), 'SIGUSR2');

@@ -29,6 +29,7 @@ export interface EngineOperations {
   plainText(request: OfPage): string;
   render(request: OfPage & PageSize): PageBitmap;
   thumbnail(request: OfPage & { width: number }): Blob;
+  jpeg(request: OfPage & PageSize & { quality: number }): Blob;
   labels(request: OfDocument): string[] | null;
   hideMarks(request: OfPage): void;
   extract(request: OfDocument & { pages: number[] }): Uint8Array<ArrayBuffer>;

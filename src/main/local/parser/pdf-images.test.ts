@@ -60,7 +60,9 @@ test('a damaged file fails, and so does a page that comes out empty', async () =
   const outOfMemory = parserPages('dist/renderer', {
     withHiddenPage: (options, work) =>
       program.desktop.withHiddenPage(options, async (page) => {
-        await page.evaluate(`void (HTMLCanvasElement.prototype.toDataURL = () => 'data:,')`);
+        await page.evaluate(
+          `void Object.defineProperty(FileReader.prototype, 'result', { value: 'data:,' })`,
+        );
         return work(page);
       }),
   });

@@ -1,8 +1,8 @@
 import type { ParserRequest } from '#contracts/parser';
 import type { ParserPage, WithParser } from './page.ts';
 
-/** One is drawn while another is encoded and a third is handed over. */
-const PAGES_AT_ONCE = 3;
+/** Enough to keep the page's workers busy while pictures are handed over. */
+const PAGES_AT_ONCE = 8;
 
 /** Draws each page of a PDF as a JPEG data URL. Gives up, with undefined, once they outgrow `maxLength`. */
 export type RenderPdf = (

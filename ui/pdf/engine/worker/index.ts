@@ -27,6 +27,8 @@ let pdfium: Pdfium | undefined;
 let arriving = 0;
 const documents = new Map<number, OpenDocument>();
 const canvases = new Map<number, OffscreenCanvas>();
+/** Kept from page to page: fresh memory costs more than drawing and encoding together. */
+const jpegCanvas = new OffscreenCanvas(1, 1);
 
 function opened({ document }: { document: number }): OpenDocument {
   const found = documents.get(document);
@@ -86,6 +88,10 @@ const operations: {
     const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality: 0.9 });
     canvas.width = 0;
     return jpeg;
+  },
+  jpeg({ quality, ...request }) {
+    withPagePixels(opened(request), request, (pixels) => paint(jpegCanvas, pixels));
+    return jpegCanvas.convertToBlob({ type: 'image/jpeg', quality });
   },
   labels: (request) => readPageLabels(opened(request)),
   hideMarks: (request) => hideMarks(opened(request), request.page),
