@@ -3,6 +3,7 @@ import { latch } from '../open-chatgpt.ts';
 import { addLecture } from '../open-lecture.ts';
 import { openWindow } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
+import { openStore } from '../pdfs/store.ts';
 import { answerRequest, type ModelRequest } from '../stand-ins/answers/index.ts';
 import { eventStream, eventsOf } from '../stand-ins/model.ts';
 
@@ -14,6 +15,12 @@ test('a student asks about a region and draws on while the tutor thinks: both th
     await textPdf({ lines: ['Convolution flips a signal', 'and slides it along.'] }),
   );
   await lecture.open();
+  // The new lecture is read in the background, before anybody asks.
+  const store = openStore(app.userData);
+  const indexed = () => store.database.preference(`assistant-file:${lecture.id}`);
+  await expect.poll(indexed, { timeout: 30_000 }).toContain('Convolution flips');
+  await store.close();
+
   await app.command('study-tutor');
   await lecture.press('Select PDF area');
   await lecture.drag([30, 30], [350, 120]);

@@ -82,12 +82,15 @@ export class TextIndex {
   async #refresh(document: StoredDocument): Promise<void> {
     const stamp = this.stamp(document);
     if (this.#warmed.get(document.id) === stamp) return;
-    this.#warmed.set(document.id, stamp);
     const head = entryHead(stamp);
     const isCurrent = this.#parts.database
       .statement('SELECT 1 FROM local_preferences WHERE key = ? AND substr(value, 1, ?) = ?')
       .get(entryKey(document.id), head.length, head);
-    if (!isCurrent) await this.#parse(document, stamp);
+    try {
+      if (!isCurrent) await this.#parse(document, stamp);
+    } finally {
+      this.#warmed.set(document.id, stamp);
+    }
   }
 
   #stored(documentId: string, stamp: string): FileTextIndex | undefined {
