@@ -51,6 +51,7 @@ interface PopoverButtonProps extends Omit<ComponentProps<'button'>, 'content'> {
 export function PopoverButton({ label, content, popupClassName, onClick, ...props }: PopoverButtonProps) {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<HTMLButtonElement>(null);
+  const popup = useRef<HTMLDivElement>(null);
 
   function dismiss(_: boolean, { reason, event }: Primitive.Root.ChangeEventDetails) {
     // A press on the button itself is left to its click.
@@ -82,7 +83,10 @@ export function PopoverButton({ label, content, popupClassName, onClick, ...prop
             >
               <Primitive.Popup
                 aria-label={label}
-                finalFocus={button}
+                ref={popup}
+                // Not its first button, which a second Enter would press unread.
+                initialFocus={popup}
+                finalFocus={() => button.current ?? false}
                 className={classes(styles.floating, popupClassName)}
               >
                 {content(() => setOpen(false))}
