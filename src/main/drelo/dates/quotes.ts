@@ -23,6 +23,7 @@ const normalTexts = new WeakMap<object, string>();
 
 export function quoted(source: Pick<DreloSource, 'title' | 'text'>, quote: string): boolean {
   if (quote.trim().length < SHORTEST_QUOTE) return false;
+  if (source.text.includes(quote)) return true; // the usual case, and much quicker
   const text = normalTexts.get(source) ?? normalize(`${source.title}\n${source.text}`);
   normalTexts.set(source, text);
   return text.includes(normalize(quote));
