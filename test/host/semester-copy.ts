@@ -60,22 +60,29 @@ function keepTextIndex(original: string, copy: string): void {
   database.close();
 }
 
-/** Makes `userData` that of a student in mid-semester. A folder that has been used already stays as it is. */
-export function copySemester(userData: string, onFill = () => {}): void {
-  if (existsSync(join(userData, 'mivex.sqlite'))) return;
+/** Returns the folder that holds the semester, which it fills first if need be. */
+export function filledSemester(onFill = () => {}): string {
+  const folder = join(shelf, edition());
+  if (existsSync(folder)) return folder;
   mkdirSync(shelf, { recursive: true });
   // Stories start side by side: one fills, the others wait. This lock ends with its process, however that ends.
   const lock = new Sqlite(join(shelf, 'lock'), { timeout: FILL_LIMIT_MS });
   try {
     lock.exec('BEGIN EXCLUSIVE');
-    const folder = join(shelf, edition());
     if (!existsSync(folder)) fill(folder, onFill);
-    mkdirSync(userData, { recursive: true, mode: 0o700 });
-    for (const name of readdirSync(folder).filter((each) => studentsOwn.test(each))) {
-      cpSync(join(folder, name), join(userData, name), { recursive: true });
-    }
-    keepTextIndex(folder, userData);
+    return folder;
   } finally {
     lock.close();
   }
+}
+
+/** Makes `userData` that of a student in mid-semester. A folder that has been used already stays as it is. */
+export function copySemester(userData: string, onFill?: () => void): void {
+  if (existsSync(join(userData, 'mivex.sqlite'))) return;
+  const folder = filledSemester(onFill);
+  mkdirSync(userData, { recursive: true, mode: 0o700 });
+  for (const name of readdirSync(folder).filter((each) => studentsOwn.test(each))) {
+    cpSync(join(folder, name), join(userData, name), { recursive: true });
+  }
+  keepTextIndex(folder, userData);
 }
