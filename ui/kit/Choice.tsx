@@ -32,7 +32,7 @@ export function Choice({ mark, chosen, verdict, className, children, ...props }:
     >
       <b aria-hidden data-answer-marker>
         {mark}
-      </b>
+      </b>{' '}
       <span>{children}</span>
       {VerdictMark && <VerdictMark data-answer-status />}
     </button>
@@ -44,7 +44,7 @@ export function Chips({ children }: { children: ReactNode }) {
   return <div className={styles.chips}>{children}</div>;
 }
 
-interface FeedbackProps extends Pick<ComponentProps<'div'>, 'role' | 'className'> {
+interface FeedbackProps extends Pick<ComponentProps<'div'>, 'role' | 'className' | 'ref'> {
   verdict?: 'correct' | 'incorrect';
   title?: ReactNode;
   detail?: string;
@@ -52,9 +52,9 @@ interface FeedbackProps extends Pick<ComponentProps<'div'>, 'role' | 'className'
 }
 
 /** What came of an answer. */
-export function Feedback({ verdict, title, detail, role, className, children }: FeedbackProps) {
+export function Feedback({ verdict, title, detail, className, children, ...props }: FeedbackProps) {
   return (
-    <div role={role} className={classes(styles.feedback, className)} data-verdict={verdict}>
+    <div className={classes(styles.feedback, className)} data-verdict={verdict} {...props}>
       {title && <b>{title}</b>}
       {detail && <small>{detail}</small>}
       <div>{children}</div>

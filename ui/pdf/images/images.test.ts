@@ -111,6 +111,23 @@ describe('page images', () => {
     expect(files.mock.calls).toMatchObject(paths.map((path) => [{ bucket: 'slides', path, upsert: true }]));
   });
 
+  test('of a dense page stay small, and are finished when the student leaves the lecture', async () => {
+    const files = vi.fn(async ({ path }: LocalFileRequest) => ({ data: { path }, error: null }));
+    vi.stubGlobal('mivexLocal', { files });
+    const lines = Array(38).fill('Small print from edge to edge. '.repeat(6));
+    const dense: TextPage = { lines, size: [1600, 1600] };
+    const doc = await openPdfDocument(await textPdf(dense));
+    const uploading = uploadChosenPages(
+      { doc, annotations: new Map(), userId: 'me', documentId: 'dense' },
+      [1],
+    );
+    doc.destroy();
+    await uploading;
+    expect(files.mock.lastCall?.[0].bytes?.length).toSatisfy(
+      (size) => size > 150 * 1024 && size <= 240 * 1024,
+    );
+  });
+
   test('are stored again only for new marks, a new opening or after a failure, and in order', async () => {
     const cache = new PageImageUploadCache();
     const [opening, nextOpening] = [{}, {}];
