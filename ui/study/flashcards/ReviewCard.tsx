@@ -1,3 +1,4 @@
+import { useDeferredValue } from 'react';
 import * as m from '#messages';
 import type { Flashcard } from '../../data/flashcards.ts';
 import { useShortcutLabel } from '../../data/shortcuts.ts';
@@ -58,6 +59,8 @@ interface ReviewCardProps {
 export function ReviewCard({ card, session, onFlip, onShowHint, onRate, onJumpToPage }: ReviewCardProps) {
   const { showsBack, showsHint } = session;
   const { topic, hint, sourcePage: page } = card;
+  // The next card's front doesn't wait for the formulas on its back.
+  const back = useDeferredValue(card.back, '');
   return (
     <>
       {/* The button lies under the faces, so that a screen reader reads them as text and not as its name. */}
@@ -75,7 +78,7 @@ export function ReviewCard({ card, session, onFlip, onShowHint, onRate, onJumpTo
             footer={m.flashcards_tap_to_reveal()}
             isShown={!showsBack}
           />
-          <FlashcardFace topic={topic} text={card.back} isShown={showsBack} />
+          <FlashcardFace topic={topic} text={back} isShown={showsBack} />
         </div>
       </div>
       <div className={styles.hint} inert={showsBack}>
