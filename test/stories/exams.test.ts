@@ -40,7 +40,7 @@ test('an exam is made in the background, at the second try, and printed with and
   await pickPdf(button(builder, 'Upload past paper'), '2025.pdf', await textPdf({}, {}));
   await builder.getByText('1 past paper selected · 2/40p').waitFor();
   await button(builder, 'Create exam').click();
-  await page.getByRole('link', { name: 'My exams Writing your exam…' }).click();
+  await page.getByRole('link', { name: 'My exams' }).getByRole('status').click();
   await page.getByRole('link', { name: /중간고사.*Generating/ }).waitFor();
   writing.release();
   await page.getByText('“중간고사” is ready in My exams.').waitFor();
