@@ -89,6 +89,6 @@ class WaitingBytes {
         stream.close();
       },
     });
-    return new Response(body);
+    return new Response(body, { headers: { 'content-length': String(bytes.length) } });
   }
 }
