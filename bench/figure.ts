@@ -9,11 +9,14 @@ export interface Figure {
 
 const rounded = (value: number) => (value < 10 ? Number(value.toPrecision(2)) : Math.round(value));
 
-/** One line: the figure, its limit, what it stands for. */
+/** One line: the figure, its limit, what it stands for. One over its limit, or never measured, fails the bench. */
 export function printFigure({ name, value, limit, unit }: Figure): void {
-  const figure = `${rounded(value)} ${unit}`.padStart(12);
-  const goal = limit === undefined ? '' : `${value > limit ? 'OVER ' : 'limit'} ${limit} ${unit}`;
-  console.log(`${figure}   ${goal.padEnd(16)} ${name}`);
+  const isMeasured = Number.isFinite(value);
+  const isMissed = !isMeasured || value > (limit ?? value);
+  const figure = isMeasured ? `${rounded(value)} ${unit}` : 'NO SAMPLES';
+  const goal = limit === undefined ? '' : `${isMissed ? 'OVER ' : 'limit'} ${rounded(limit)} ${unit}`;
+  console.log(`${figure.padStart(12)}   ${goal.padEnd(16)} ${name}`);
+  if (isMissed) process.exitCode = 1;
 }
 
 /** The value that `share` of the measurements stay at or under. */

@@ -8,19 +8,24 @@ import { openStore } from '../test/pdfs/store.ts';
 import { framesOfScrolling, SCROLLING_SPEED, timeToPicture } from '../test/watch-reading.ts';
 import { median, percentile, printFigure } from './figure.ts';
 
-const TYPING_PAUSE_MS = 180;
-
-/** Opens find and pastes the word at once, which leaves it the least time. Returns when the count is shown. */
+/**
+ * Opens find, pastes the word, and returns the time until a frame has shown the count. Find works during its pause
+ * for the typing, so the pause is switched off: taking it off afterwards would hide that work.
+ */
 async function timeToFind(word: string): Promise<number> {
-  dispatchEvent(new CustomEvent('desktop:pdf-find', { detail: 'find' }));
+  const TYPING_PAUSE_MS = 180;
+  const { setTimeout } = window;
+  const withoutPause = (run: () => void, ms: number) => setTimeout(run, ms === TYPING_PAUSE_MS ? 0 : ms);
+  Object.assign(window, { setTimeout: withoutPause });
   const start = performance.now();
+  dispatchEvent(new CustomEvent('desktop:pdf-find', { detail: 'find' }));
   document.execCommand('insertText', false, word);
   const status = document.querySelector('search output');
   if (!status) throw new Error('Find did not open.');
-  await new Promise<void>((counted) => {
-    const look = () => status.textContent.startsWith('1 /') && counted();
-    new MutationObserver(look).observe(status, { subtree: true, characterData: true });
-  });
+  do await new Promise(requestAnimationFrame);
+  while (!status.textContent.startsWith('1 /'));
+  await new Promise((painted) => setTimeout(painted));
+  Object.assign(window, { setTimeout });
   return performance.now() - start;
 }
 
@@ -51,17 +56,13 @@ for (const scale of [1, 2]) {
   const frames = await app.evaluate(framesOfScrolling, SCROLLING_SPEED);
   print('scrolling through, 99th percentile of frames', percentile(frames, 0.99), 17);
 
-  print(
-    'find a word, after the typing pause',
-    (await app.evaluate(timeToFind, 'phase')) - TYPING_PAUSE_MS,
-    100,
-  );
+  print('the first find, without the typing pause', await app.evaluate(timeToFind, 'phase'), 55);
   const again: number[] = [];
   for (const word of ['shifted', '푸리에', 'systems', 'factor', 'signal']) {
     await pause(300);
-    again.push((await app.evaluate(timeToFind, word)) - TYPING_PAUSE_MS);
+    again.push(await app.evaluate(timeToFind, word));
   }
-  print('find another word', median(again), 20);
+  print('find another word', median(again), 55);
 
   const megabytes = (await app.processIds()).reduce((sum, pid) => sum + megabytesOf(pid), 0);
   print('memory after all that: browser and host', megabytes, 700, 'MB');
