@@ -140,6 +140,7 @@ await store('grouped-by-topic', notesOf(38));
 await app.restart();
 await open();
 await finished();
+await page.waitForTimeout(2000); // the student looks at the notes, while the printing browser starts
 for (const name of ['the first export of a start', 'the next export']) {
   await page.locator('[aria-label="Save as PDF"]').focus();
   const start = performance.now();

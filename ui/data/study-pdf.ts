@@ -8,3 +8,11 @@ export async function printStudyPdf(html: string, orientation: 'portrait' | 'lan
   if (!response.ok) throw new Error('Could not create the PDF export');
   return response.blob();
 }
+
+let isWarm = false;
+
+/** The host's first print starts a browser, which takes longer than the print. Called when an export may follow. */
+export function warmUpPrinting(): void {
+  if (!isWarm) printStudyPdf('Mivex', 'portrait').catch(() => {}); // a real export tells of its own failure
+  isWarm = true;
+}

@@ -18,5 +18,5 @@ test('a large body is the JSON that it stands for, and other work goes on while 
   const body = await jsonBody({ ...plain, file: new DataUrl('application/pdf', pdf) });
   expect(ranMeanwhile).toBe(true);
   const file = `data:application/pdf;base64,${pdf.toString('base64')}`;
-  expect((await body.text()) === JSON.stringify({ ...plain, file })).toBe(true);
+  expect((await new Response(body).text()) === JSON.stringify({ ...plain, file })).toBe(true);
 });

@@ -35,6 +35,28 @@ function* jsonPieces(value: unknown): Generator<string> {
   yield isList ? ']' : '}';
 }
 
+/** A plain blob hands all its bytes to `fetch` in one turn. */
+class PacedBlob extends Blob {
+  readonly #pieces: Blob[];
+
+  constructor(pieces: Blob[]) {
+    super(pieces);
+    this.#pieces = pieces;
+  }
+
+  override stream() {
+    const waiting = [...this.#pieces];
+    return new ReadableStream({
+      async pull(sending) {
+        const piece = waiting.shift();
+        if (!piece) return sending.close();
+        await nextTurn();
+        sending.enqueue(new Uint8Array(await piece.arrayBuffer()));
+      },
+    });
+  }
+}
+
 /** Plain data as JSON. Other work goes on between the pieces, and they are sent one by one. */
 export async function jsonBody(value: object): Promise<Blob> {
   const written: Blob[] = [];
@@ -46,5 +68,5 @@ export async function jsonBody(value: object): Promise<Blob> {
     text = '';
     await nextTurn();
   }
-  return new Blob([...written, text]);
+  return new PacedBlob([...written, new Blob([text])]);
 }
