@@ -95,7 +95,8 @@ test('a new student is led through library and workspace, and all that the tour 
   await app.command('study-questions');
   await page.getByRole('tab', { name: 'Questions', selected: true }).waitFor();
   await leave(14);
-  await leave(15);
+  await at(15);
+  await press('Create summary');
   await at(16);
   await page.getByRole('tab', { name: 'Tutor' }).click();
   await leave(16, 'Finish');

@@ -5,8 +5,12 @@ import { isBlank, marksOn } from '../marks/index.ts';
 
 const pagesUpTo = (pageCount: number) => Array.from({ length: pageCount }, (_, index) => index + 1);
 
-export const readPageTexts = (doc: PdfDocument, pages = pagesUpTo(doc.pageCount)) =>
-  Promise.all(pages.map(async (page) => ({ page, text: await loadPlainText(doc, page) })));
+export function readPageTexts(open: PdfDocument, pages = pagesUpTo(open.pageCount)) {
+  // The student may leave the lecture meanwhile, which destroys its document.
+  const doc = open.copy();
+  const texts = pages.map(async (page) => ({ page, text: await loadPlainText(doc, page) }));
+  return Promise.all(texts).finally(() => doc.destroy());
+}
 
 /** The text boxes that hold something, in page order. */
 export const collectTypedNotes = (annotations: DocumentAnnotations) =>
