@@ -9,8 +9,8 @@ import styles from './notes.module.css';
 const SHORTEST_SELECTION = 8;
 /** The bar's middle stays this far from the sides. */
 const BAR_MARGIN = 140;
-/** It stands above the pointer, but never above what is seen of the notes. */
-const ROOM_FOR_BAR = 52;
+/** It stands above the pointer where there is this much room, and else below it. */
+const ROOM_FOR_BAR = 64;
 
 const barName = text('Ask the tutor', '튜터에게 질문');
 const actions = [
@@ -45,10 +45,11 @@ function readSelection(
   if (!selection || selection.toString().trim().length < SHORTEST_SELECTION) return undefined;
   if (!notes?.contains(selection.getRangeAt(0).commonAncestorContainer)) return undefined;
   const { left, top, width } = container.getBoundingClientRect();
+  const y = pointer.clientY - top;
   return {
     passage: selectedText(selection),
     x: Math.max(BAR_MARGIN, Math.min(pointer.clientX - left, width - BAR_MARGIN)),
-    y: Math.max(ROOM_FOR_BAR, pointer.clientY - top) + container.scrollTop,
+    y: (y < ROOM_FOR_BAR ? y + ROOM_FOR_BAR : y) + container.scrollTop,
   };
 }
 
