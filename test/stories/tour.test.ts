@@ -69,6 +69,7 @@ test('a new student is led through library and workspace, and all that the tour 
     buffer: Buffer.from(await textPdf({})),
   });
   await at(10);
+  await page.getByRole('main').getByRole('link', { name: 'Other' }).click(); // where the upload is filed
   await page.locator('[data-tutorial-target="open-document"]').first().click();
   await leave(11);
 
