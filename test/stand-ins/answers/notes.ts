@@ -38,6 +38,18 @@ export function writeNotes({ pages }: Lecture, { text, language }: Asked): strin
   return [title, pages[0]?.summary, ...sections.flat()].filter(Boolean).join('\n\n');
 }
 
+/** Of a lecture outside the semester it knows only the excerpts that it is shown. */
+export function quotePages({ text, language }: Asked): string {
+  const inventory: { page: number; excerpts: Record<string, string> }[] = JSON.parse(
+    /^PAGE INVENTORY JSON\n(.*)/m.exec(text)?.[1] ?? '[]',
+  );
+  const sections = inventory.map(
+    ({ page, excerpts }) =>
+      `### ${excerpts[1] ?? page} ${link(page)}\n\n${excerpts[2] ?? '…'} ${link(page, 'text:2')}`,
+  );
+  return [words[language].title, ...sections].join('\n\n');
+}
+
 function byTopic(pages: Page[]): Page[][] {
   const starts = pages.flatMap(({ topic }, index) => (topic === pages[index - 1]?.topic ? [] : index));
   return starts.map((start, index) => pages.slice(start, starts[index + 1]));
