@@ -19,11 +19,15 @@ export function changeNextAnswer<Answer>(
   });
 }
 
+/** Reads the request to its end: one that is left unread would block the next on its connection. */
+const answerNextWith = (outside: Outside, answer: () => Response) =>
+  outside.answerNext(address, (sent) => sent.arrayBuffer().then(answer));
+
 export const refuseNextRequest = (outside: Outside, status: number) =>
-  outside.answerNext(address, () => new Response(null, { status }));
+  answerNextWith(outside, () => new Response(null, { status }));
 
 export const breakNextStream = (outside: Outside) =>
-  outside.answerNext(address, () => eventStream(eventsOf('{"cards": [').slice(0, 2)));
+  answerNextWith(outside, () => eventStream(eventsOf('{"cards": [').slice(0, 2)));
 
 /** The next answer waits until it is released. `asked` gets the request, as JSON, when it has arrived. */
 export function holdNextAnswer(outside: Outside) {
