@@ -115,7 +115,7 @@ export async function openAssistant() {
     store,
     parser,
     model,
-    textIndex: new TextIndex({ database, files, parser }),
+    textIndex: new TextIndex({ database, files, store, parser }),
   };
   const courseId = (title: string) => database.rows('courses', 'WHERE title = ?', [title])[0]?.id ?? '';
   const signals = courseId('Signals and Systems');

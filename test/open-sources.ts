@@ -35,7 +35,7 @@ export function openSources({ database, files }: { database: LocalDatabase; file
   const user_id = database.userId;
   const store = new DreloStore(database);
   const parser = pagesParser();
-  const textIndex = new TextIndex({ database, files, parser });
+  const textIndex = new TextIndex({ database, files, store, parser });
   const university = database.mutate('universities', { code: 'TEST', name_en: 'Test', name_ko: '시험' });
   const term = database.mutate('terms', { university_id: university.id, year: 2026, semester: 'fall' });
 

@@ -64,7 +64,8 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
   });
   desktop.onQuit(() => office.close());
 
-  const textIndex = new TextIndex({ database, files, parser });
+  const store = new DreloStore(database);
+  const textIndex = new TextIndex({ database, files, store, parser });
   desktop.onQuit(() => textIndex.close());
   const scheduleAssistantIndex = startIndexWarmUp({
     textIndex,
@@ -73,7 +74,6 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
     onQuit: (stop) => desktop.onQuit(stop),
   });
 
-  const store = new DreloStore(database);
   const token = new DreloToken(userData, desktop.secrets);
   const mac = openMac({
     desktop,

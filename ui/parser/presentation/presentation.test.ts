@@ -37,14 +37,17 @@ test('visible slides become pages in their order; the text has hidden ones too',
     hidden: ![1, 9, 11].includes(index),
   }));
   const file = fileOf(await deck.deckFile(slides));
-  const { file: pdf, pageCount } = await presentationToPdf(file);
+  const { file: pdf, pageCount, pagePaths } = await presentationToPdf(file);
   expect([pdf.name, pageCount]).toEqual(['Deck.pdf', 3]);
   for (const [page, index] of [1, 9, 11].entries()) {
     const count = await lookAtPage(pdf, page + 1);
     expect(count([index * 80 + 10, 210, 60, 60])).toBe(3600);
   }
-  expect(await presentationSourceText(file)).toBe(
-    slides.map((_, index) => `[ppt/slides/slide${index + 1}.xml]\n슬라이드 ${index + 1}`).join('\n\n'),
+  const marks: Record<number, string> = { 1: '[Page 1]\n', 9: '[Page 2]\n', 11: '[Page 3]\n' };
+  expect(await presentationSourceText(file, pagePaths)).toBe(
+    slides
+      .map((_, at) => `[ppt/slides/slide${at + 1}.xml]\n${marks[at] ?? ''}슬라이드 ${at + 1}`)
+      .join('\n\n'),
   );
 });
 
@@ -53,7 +56,7 @@ test('the text has formulas on one line, and the signs of symbol fonts as what t
   const square = `<m:sSup><m:e>${sign('𝑏')}</m:e><m:sup>${sign('2')}</m:sup></m:sSup>`;
   const formula = `<m:oMath><m:f><m:num>${square}</m:num><m:den>${sign('2𝑎')}</m:den></m:f></m:oMath>`;
   const file = fileOf(await deck.deckFile([{ shapes: textBox(run('ab', 'Symbol') + formula) }]));
-  expect(await presentationSourceText(file)).toBe('[ppt/slides/slide1.xml]\nαβ (b^2)/(2a)');
+  expect(await presentationSourceText(file, [])).toBe('[ppt/slides/slide1.xml]\nαβ (b^2)/(2a)');
 });
 
 const lines = (count: number) => `<a:p>${run('Line')}</a:p>`.repeat(count);

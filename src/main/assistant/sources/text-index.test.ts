@@ -2,7 +2,7 @@ import { appendFileSync, rmSync, writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openLocalBackend, temporaryDirectory } from '../../../../test/local-backend.ts';
 import { latch } from '../../../../test/open-chatgpt.ts';
-import { openSources, pagesFile } from '../../../../test/open-sources.ts';
+import { openSources, pagesFile, versionOf } from '../../../../test/open-sources.ts';
 import { textPdf } from '../../../../test/pdfs/index.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';
 import { openStore } from '../../../../test/pdfs/store.ts';
@@ -76,7 +76,7 @@ test('writing on a lecture does not have it parsed again, but a change by anothe
   const id = addDocument(await textPdf({ lines: ['Fourier'] }), 1);
   const lecture = { id, storage_path: `${database.userId}/${id}.pdf` };
   const extractPdf = vi.fn(async () => ({ text: '', pages: 1 }));
-  const textIndex = new TextIndex({ database, files, parser: { extractPdf } });
+  const textIndex = new TextIndex({ database, files, store: { sources: () => [] }, parser: { extractPdf } });
   async function write(words: string) {
     const { revision } = await pdfs.execute({ action: 'read', id });
     await pdfs.execute({ action: 'save', id, revision, page: 1, ...notes(words) });
@@ -91,6 +91,30 @@ test('writing on a lecture does not have it parsed again, but a change by anothe
   await write('three');
   await textIndex.warm();
   expect(extractPdf).toHaveBeenCalledTimes(2);
+});
+
+test('a synced deck, whose pages are pictures, is read from the slide text of its record', async () => {
+  const { textIndex, addLecture, addRecord } = openLibrary();
+  const pictures = (count: number) => addLecture(Array(count).fill(''));
+  const [replaced, first, second, enlarged] = [pictures(2), pictures(100), pictures(2), pictures(3)];
+  const slide = (page: number) => `[ppt/slides/slide${page}.xml]\n[Page ${page}]\nSlide ${page}`;
+  const hidden = '[ppt/slides/slide0.xml]\nThe solutions';
+  const hundred = Array.from({ length: 100 }, (_, index) => slide(index + 1));
+  addRecord('course', 'file', {
+    title: 'Sorting.PPTX',
+    text: [slide(102), hidden, ...hundred, slide(101)].join('\n\n'),
+    versions: [versionOf([replaced]), versionOf([first, second])],
+  });
+  const text = [slide(1), slide(2)].join('\n\n');
+  addRecord('course', 'file', { title: 'Heaps.pptx', text, versions: [versionOf([enlarged])] });
+
+  const pagesOf = async (lecture: typeof first) =>
+    (await textIndex.read(lecture, signal)).pageTexts.map(({ page, text }) => `${page}: ${text}`);
+  expect((await pagesOf(first)).at(-1)).toBe('100: Slide 100');
+  expect(await pagesOf(second)).toEqual(['1: Slide 101', '2: Slide 102']);
+  // No text is better than that of another page.
+  expect(await pagesOf(replaced)).toEqual(['1: ', '2: ']);
+  expect(await pagesOf(enlarged)).toEqual(['1: ', '2: ', '3: ']);
 });
 
 test('the warm-up passes missing and unreadable files, and leaves the second attempt to a question', async () => {
