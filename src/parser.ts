@@ -47,6 +47,18 @@ export interface PackedRecord {
 /** A failure is returned, because one that is thrown would lose its code on the way. */
 export type ParserReply = PackedRecord | { failure: PlainFailure };
 
+/** Piece by piece into its place: `arrayBuffer()` would hold a large file twice or more. */
+export async function readBytes({ headers, body }: Request | Response): Promise<Uint8Array> {
+  const bytes = new Uint8Array(Number(headers.get('content-length')));
+  let size = 0;
+  const write = (piece: Uint8Array) => {
+    bytes.set(piece, size);
+    size += piece.length;
+  };
+  await body?.pipeTo(new WritableStream({ write }));
+  return bytes;
+}
+
 export async function packRecord(
   record: object,
   put: (path: string, bytes: Uint8Array) => unknown,

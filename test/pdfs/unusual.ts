@@ -96,13 +96,17 @@ export function hybridPdf() {
   );
 }
 
-/** Three pages that say "One", "Two" and "Three". The table misses one object of the second by ten bytes. */
-export async function misplacedObjectPdf(misplaced: 'page' | 'content') {
+/** Three pages that say "One", "Two" and "Three". The table misses one object of the second. */
+export async function misplacedObjectPdf(misplaced: 'page' | 'content' | 'content in a stream') {
   const document = await textDocument(['One', 'Two', 'Three'].map((line) => ({ lines: [line] })));
   const { ref, node } = document.getPage(1);
   const object = misplaced === 'page' ? ref : node.normalizedEntries().Contents?.asArray().at(-1);
-  const whole = asText(await savePdf(document));
-  const offset = whole.indexOf(`\n${String(object).replace('R', 'obj')}`) + 1;
+  const useObjectStreams = misplaced === 'content in a stream';
+  const whole = asText(await savePdf(document, useObjectStreams));
+  const heading = `\n${String(object).replace('R', 'obj')}`;
+  // A stream of cross-references is compressed, so there the object moves instead, over the blank line before it.
+  if (useObjectStreams) return asBytes(whole.replace(`\n\n${heading.trim()}\n`, `\n${heading.trim()}\n\n`));
+  const offset = whole.indexOf(heading) + 1;
   const entry = (place: number) => `${String(place).padStart(10, '0')} 00000 n`;
   return asBytes(whole.replace(entry(offset), entry(offset + 10)));
 }

@@ -7,6 +7,7 @@ import {
   type ParserReply,
   packRecord,
   parserEntry,
+  readBytes,
   unpackRecord,
 } from '#contracts/parser';
 import { copyPdfPages, drawPdfPage, openPdf, readPdfLabels, readPdfText } from './pdf.ts';
@@ -34,15 +35,7 @@ async function answer(call: ParserCall, packed: PackedRecord): Promise<ParserRep
 async function takeBytes(path: string): Promise<Uint8Array> {
   const response = await fetch(path, { cache: 'no-store' });
   if (!response.ok) throw new Error('The file did not reach the hidden page.');
-  // Piece by piece into its place: `arrayBuffer()` would hold a large file twice.
-  const bytes = new Uint8Array(Number(response.headers.get('content-length')));
-  let size = 0;
-  const write = (piece: Uint8Array) => {
-    bytes.set(piece, size);
-    size += piece.length;
-  };
-  await response.body?.pipeTo(new WritableStream({ write }));
-  return bytes;
+  return readBytes(response);
 }
 
 /** As a blob, which the browser streams instead of copying it from process to process. */

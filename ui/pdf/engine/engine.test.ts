@@ -231,6 +231,17 @@ test('a long lecture splits into parts that hold only their own pages, with the 
   expect(targets).toEqual(['web', 2, 3, 4, 5, 6, 7, 8, 9, 10]);
 });
 
+test.each(['page', 'content', 'content in a stream'] as const)(
+  'a %s that the table misses is read, and is in its part',
+  async (kind) => {
+    const whole = await pdfs.misplacedObjectPdf(kind);
+    expect(await loadPlainText(await open(whole), 2)).toBe('Two');
+    const texts: string[] = [];
+    for await (const { bytes } of splitPdf(whole, 1)) texts.push(await loadPlainText(await open(bytes), 1));
+    expect(texts).toEqual(['One', 'Two', 'Three']);
+  },
+);
+
 test('a thumbnail shows the first page at the width asked for', async () => {
   const picture = await createImageBitmap(await renderPdfThumbnail(await pdfs.lecturePdf(), 320));
   expect([picture.width, picture.height]).toEqual([320, 180]);

@@ -50,9 +50,11 @@ function ensureFolder(database: LocalDatabase, courseId: string, category: Mater
 
 /** The documents of an LMS file that still lie in the course, the newest first. */
 function* documentsOf(database: LocalDatabase, source: DreloSource, courseId: string | null) {
+  // Not whole rows: every status of a sync asks this of every file.
+  const find = database.statement('SELECT id, folder_id FROM documents WHERE id = ? AND course_id = ?');
   for (const id of documentIdsOf(source).reverse()) {
-    const document = database.find('documents', id);
-    if (document?.course_id === courseId) yield document;
+    const document = find.get(id, courseId) as Pick<Document, 'id' | 'folder_id'> | undefined;
+    if (document) yield document;
   }
 }
 

@@ -7,10 +7,11 @@ import {
   packRecord,
   parserBytesPath,
   parserEntry,
+  readBytes,
   unpackRecord,
 } from '#contracts/parser';
 import { abortable } from '#shared/abortable';
-import { notFound, serveAsset } from '../../assets.ts';
+import { bytesResponse, notFound, serveAsset } from '../../assets.ts';
 import { appOrigin, type Desktop, type HiddenPage, type Serve } from '../../platform/port.ts';
 
 const url = `${appOrigin}/drelo-parser.html`;
@@ -77,18 +78,9 @@ class WaitingBytes {
   async serve(request: Request): Promise<Response> {
     const { pathname } = new URL(request.url);
     if (request.method === 'PUT') {
-      this.put(pathname, new Uint8Array(await request.arrayBuffer()));
+      this.put(pathname, await readBytes(request));
       return new Response(null, { status: 204 });
     }
-    if (!this.#byPath.has(pathname)) return notFound();
-    const bytes = this.take(pathname);
-    // As a stream, because a response makes a copy of any other body.
-    const body = new ReadableStream({
-      start(stream) {
-        stream.enqueue(bytes);
-        stream.close();
-      },
-    });
-    return new Response(body, { headers: { 'content-length': String(bytes.length) } });
+    return this.#byPath.has(pathname) ? bytesResponse(this.take(pathname)) : notFound();
   }
 }

@@ -48,20 +48,23 @@ function mendLinks(source: OpenDocument, part: number, pages: number[]): void {
   }
 }
 
+/** The engine's own writer would hold the file four times over, in memory that is never given back. */
 function save(pdfium: Pdfium, document: number): Uint8Array<ArrayBuffer> {
-  const { api } = pdfium;
-  const writer = api.PDFiumExt_OpenFileWriter();
-  try {
-    if (!api.PDFiumExt_SaveAsCopy(document, writer)) throw new Refusal('split');
-    const size = api.PDFiumExt_GetFileWriterSize(writer);
-    const block = pdfium.allocate(size);
-    api.PDFiumExt_GetFileWriterData(writer, block, size);
-    const bytes = new Uint8Array(pdfium.bytes(block, size));
-    api.free(block);
-    return bytes;
-  } finally {
-    api.PDFiumExt_CloseFileWriter(writer);
+  const pieces: Uint8ClampedArray[] = [];
+  const write = pdfium.callback('iiii', (_self, data, size) => pieces.push(pdfium.bytes(data, size).slice()));
+  // FPDF_FILEWRITE: its version, and the function.
+  pdfium.write(pdfium.scratch, new Uint8Array(Uint32Array.of(1, write).buffer));
+  const isSaved = pdfium.api.FPDF_SaveAsCopy(document, pdfium.scratch, 0);
+  pdfium.dropCallback(write);
+  if (!isSaved) throw new Refusal('split');
+
+  const bytes = new Uint8Array(pieces.reduce((size, { length }) => size + length, 0));
+  let size = 0;
+  for (const piece of pieces) {
+    bytes.set(piece, size);
+    size += piece.length;
   }
+  return bytes;
 }
 
 /** A PDF of its own with these pages and only what they need. */
@@ -79,5 +82,6 @@ export function extractPages(source: OpenDocument, pages: number[]): Uint8Array<
   } finally {
     api.FPDF_CloseDocument(part);
     api.free(listAddress);
+    source.reopen();
   }
 }

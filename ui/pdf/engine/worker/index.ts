@@ -1,4 +1,5 @@
 // The engine's worker. It serves one request at a time, in the order of arrival.
+import { NO_TABLE } from '#shared/pdf-search';
 import { fitBitmap } from '../geometry.ts';
 import {
   FAILURES,
@@ -58,12 +59,13 @@ const operations: {
     warmMemory(pdfium);
     loadKoreanFont();
   },
-  open({ document, size, offset, piece }) {
+  async open({ document, size, offset, piece }) {
     if (!pdfium) throw new Refusal('load');
     if (size === 0 || size > MAX_DOCUMENT_BYTES) throw new Refusal('documentSize');
-    if (offset === 0) arriving = pdfium.allocate(size);
+    if (offset === 0) arriving = pdfium.allocate(size + NO_TABLE.length);
     pdfium.write(arriving + offset, piece);
-    if (offset + piece.length === size) documents.set(document, new OpenDocument(pdfium, arriving, size));
+    if (offset + piece.length === size)
+      documents.set(document, await OpenDocument.checked(pdfium, arriving, size));
     return piece;
   },
   close(request) {

@@ -1,4 +1,6 @@
+import { lengthToOpen, NO_TABLE } from '#shared/pdf-search';
 import { hasArea, type PageViewport, type PdfBox, pageViewport } from '../geometry.ts';
+import { hasMisplacedObject } from './cross-references.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
 
 const EMPTY_PASSWORD = 0;
@@ -10,36 +12,44 @@ const LETTER: PdfBox = [0, 612, 0, 792];
 /** A file in the engine's memory. */
 export class OpenDocument {
   readonly pdfium: Pdfium;
-  readonly handle: number;
+  handle = 0;
   /** What draws form fields; absent in a document without any. */
-  readonly form?: { info: number; handle: number };
+  form?: { info: number; handle: number };
   readonly #block: number;
+  readonly #size: number;
 
   /** Takes over the block of the engine's memory that holds the file. */
   constructor(pdfium: Pdfium, block: number, size: number) {
-    const { api } = pdfium;
     this.pdfium = pdfium;
     this.#block = block;
-    this.handle = api.FPDF_LoadMemDocument(block, size, EMPTY_PASSWORD);
+    this.#size = size;
+    this.#load();
     if (!this.handle) {
-      const failure = api.FPDF_GetLastError() === PASSWORD_ERROR ? 'password' : 'open';
-      api.free(block);
+      const failure = pdfium.api.FPDF_GetLastError() === PASSWORD_ERROR ? 'password' : 'open';
+      pdfium.api.free(block);
       throw new Refusal(failure);
-    }
-    if (api.FPDF_GetFormType(this.handle)) {
-      const info = api.PDFiumExt_OpenFormFillInfo();
-      this.form = { info, handle: api.PDFiumExt_InitFormFillEnvironment(this.handle, info) };
     }
   }
 
+  /** For a stranger's file, whose table may be wrong. Its block has room for `NO_TABLE` behind it. */
+  static async checked(pdfium: Pdfium, block: number, size: number): Promise<OpenDocument> {
+    const { api, scratch, memory } = pdfium;
+    if (!(await hasMisplacedObject(new Uint8Array(memory.buffer, block >>> 0, size))))
+      return new OpenDocument(pdfium, block, size);
+    pdfium.write(block + size, NO_TABLE);
+    const open = (length: number) => api.FPDF_LoadMemDocument(block, length, EMPTY_PASSWORD);
+    return new OpenDocument(pdfium, block, lengthToOpen(api, { size, scratch, open }));
+  }
+
   close(): void {
-    const { api } = this.pdfium;
-    if (this.form) {
-      api.PDFiumExt_ExitFormFillEnvironment(this.form.handle);
-      api.PDFiumExt_CloseFormFillInfo(this.form.info);
-    }
-    api.FPDF_CloseDocument(this.handle);
-    api.free(this.#block);
+    this.#unload();
+    this.pdfium.api.free(this.#block);
+  }
+
+  /** The engine keeps a copy of all that it has read of the file, pictures too. This lets go of them. */
+  reopen(): void {
+    this.#unload();
+    this.#load();
   }
 
   viewports(): PageViewport[] {
@@ -71,6 +81,25 @@ export class OpenDocument {
       }
       return use(handle);
     });
+  }
+
+  #load(): void {
+    const { api } = this.pdfium;
+    this.handle = api.FPDF_LoadMemDocument(this.#block, this.#size, EMPTY_PASSWORD);
+    if (this.handle && api.FPDF_GetFormType(this.handle)) {
+      const info = api.PDFiumExt_OpenFormFillInfo();
+      this.form = { info, handle: api.PDFiumExt_InitFormFillEnvironment(this.handle, info) };
+    }
+  }
+
+  #unload(): void {
+    const { api } = this.pdfium;
+    if (this.form) {
+      api.PDFiumExt_ExitFormFillEnvironment(this.form.handle);
+      api.PDFiumExt_CloseFormFillInfo(this.form.info);
+    }
+    this.form = undefined;
+    api.FPDF_CloseDocument(this.handle);
   }
 
   #box(page: number, kind: number): PdfBox | undefined {

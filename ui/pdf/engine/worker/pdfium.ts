@@ -82,6 +82,10 @@ export class Pdfium {
     return this.#runtime.addFunction(run, signature);
   }
 
+  dropCallback(pointer: number): void {
+    this.#runtime.removeFunction(pointer);
+  }
+
   scratchFloat(index: number): number {
     return this.memory.getFloat32(this.scratch + index * 4, true);
   }
