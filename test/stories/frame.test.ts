@@ -137,18 +137,18 @@ test('the palette finds files, courses and commands, whatever the case, language
   await using app = await openFrame();
   const { page } = app;
   const decomposed = '중간고사 정리'.normalize('NFD');
-  await changeDocument(app, '3주차 김소월', { action: 'update', values: { title: decomposed } });
+  await changeDocument(app, '3주차 김소월 강의자료', { action: 'update', values: { title: decomposed } });
   await sidebarOf(app).getByRole('link', { name: 'Calendar' }).focus();
   await app.command('commands');
   const field = page.getByRole('searchbox', { name: 'Search', exact: true });
   const names = page.getByRole('group', { name: 'Search results' }).locator('button > span:not(:empty)');
   const cases: [string, string[]][] = [
     ['중간고사', [decomposed]],
-    ['윤동주'.normalize('NFD'), ['9주차 윤동주']],
+    ['윤동주'.normalize('NFD'), ['9주차 윤동주 강의자료']],
     ['  SUMMARY ', ['Summary']],
     ['시간표', ['Timetable']],
     ['undo', []],
-    ['현대시', ['9주차 윤동주', '6주차 이육사', decomposed, '한국 현대시']],
+    ['현대시', ['9주차 윤동주 강의자료', '6주차 이육사 강의자료', decomposed, '한국 현대시']],
   ];
   for (const [query, found] of cases) {
     await field.fill(query);
@@ -181,10 +181,10 @@ test('tabs keep their order, close to a neighbour, and go with their document', 
   const list = app.page.getByRole('tablist', { name: 'Open files' }).locator('..');
   const active = list.getByRole('tab', { selected: true });
   const [sowol, yuksa, dongju, hash] = [
-    '3주차 김소월',
-    '6주차 이육사',
-    '9주차 윤동주',
-    '5주차 해시 테이블',
+    '3주차 김소월 강의자료',
+    '6주차 이육사 강의자료',
+    '9주차 윤동주 강의자료',
+    '5주차 해시 테이블 강의노트',
   ] as const;
   for (const title of [sowol, yuksa, dongju, hash, yuksa]) {
     await choose(app, title, title);
@@ -268,15 +268,15 @@ test('with ink that cannot be saved, the palette leaves the student in the lectu
 
   writeFileSync(lecture.path, await textPdf({ lines: ['Changed elsewhere'] }));
   await lecture.drag([50, 160], [200, 160]);
-  await choose(app, '김소월', '3주차 김소월');
+  await choose(app, '김소월', '3주차 김소월 강의자료');
   await app.page.getByRole('alert').getByText('Your latest annotations could not be saved.').waitFor();
   expect(addressOf(app)).toBe(`/study/${lecture.id}`);
   expect(await lecture.strokes.count()).toBe(2);
 
   await lecture.press('Load external changes');
   await app.page.getByText('Loaded changes from Preview.').first().waitFor();
-  await choose(app, '김소월', '3주차 김소월');
-  await app.page.getByRole('tab', { name: '3주차 김소월', selected: true }).waitFor();
+  await choose(app, '김소월', '3주차 김소월 강의자료');
+  await app.page.getByRole('tab', { name: '3주차 김소월 강의자료', selected: true }).waitFor();
 });
 
 test('Import opens the file chooser from a screen that is not the library, and Find then takes its search', async () => {

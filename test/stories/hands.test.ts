@@ -52,7 +52,7 @@ test('a double click does what one click does, Select All spares the interface, 
   await page.keyboard.press('ControlOrMeta+a');
   expect(await page.evaluate(() => String(getSelection()))).toBe('');
 
-  const titles = ['3주차 김소월', '6주차 이육사', '9주차 윤동주'] as const;
+  const titles = ['3주차 김소월 강의자료', '6주차 이육사 강의자료', '9주차 윤동주 강의자료'] as const;
   const shown = (name: string) => page.getByRole('tab', { name, selected: true }).waitFor();
   const recentFiles = page.getByRole('region', { name: 'Recent files' }).getByRole('link');
   const isLatest = (name: string) => expect.poll(() => recentFiles.first().textContent()).toBe(name);

@@ -73,7 +73,7 @@ test('files dropped on a course are all imported there, though the window is clo
   await using app = await openWindow();
   const library = await openLibrary(app);
   await library.open('자료구조');
-  await library.open('Other');
+  await library.open('Lectures');
   // A close waits ten seconds, too little to start the engine as well on a busy machine.
   await app.page.locator('[data-drawn]').first().waitFor();
   await library.crumb('자료구조').click();
