@@ -15,10 +15,16 @@ test('notes grow from a lecture and its marks, follow later marks page by page, 
   await open();
   await press('Pen');
   await drawOn(2);
+  await press('Text');
+  await page
+    .locator('[data-page="2"]')
+    .getByLabel('Drawing layer')
+    .click({ position: { x: 300, y: 120 } });
+  await page.locator('[data-page="2"] textarea').fill('Why zero?');
   let model = stallModel(app);
   await press('Create summary');
   await prose.locator('.katex').first().waitFor();
-  await prose.getByText('Your note: You marked this page.').waitFor();
+  await prose.getByText('Your note: Why zero?').waitFor();
   expect(await prose.locator('h3').count()).toBeLessThan(11);
   model.end();
   await finished();
@@ -28,6 +34,7 @@ test('notes grow from a lecture and its marks, follow later marks page by page, 
   await page.getByText('Page 5 / 11').waitFor();
 
   const first = sectionsOf(await stored());
+  await press('Pen');
   await drawOn(3);
   await press('Update summary');
   await prose.locator('[data-student-note]').nth(1).waitFor();
