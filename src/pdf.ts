@@ -40,14 +40,27 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
 export type AnnotationAppearance = z.infer<typeof appearanceSchema>;
 export type PdfRequest = z.infer<typeof pdfRequestSchema>;
 
-export interface PdfReadResult {
-  /** The PDF to show: without Mivex's own stamps. */
-  bytes: Uint8Array;
+/** What opening must know of a stored PDF besides its bytes. */
+export interface PdfState {
   /** The SHA-256 of the stored file. A save succeeds only while the file still has it. */
   revision: string;
-  externalChanges: boolean;
-  needsEmbedding?: boolean;
+  markedPages: number[];
+  /** Those of them whose marks aren't stamped into the file yet. */
+  pagesToEmbed: number[];
 }
+
+export interface PdfReadResult extends PdfState {
+  /** The PDF to show: without Mivex's own stamps. */
+  bytes: Uint8Array;
+  externalChanges: boolean;
+}
+
+/**
+ * Followed by a document's id, it serves the bytes that a read would bring, with their `PdfState` in a header.
+ * It changes nothing, and so refuses a file that a read would first have to adopt or settle.
+ */
+export const PDF_ROUTE = '/pdfs/';
+export const PDF_STATE_HEADER = 'x-mivex-pdf-state';
 
 export interface PdfSaveResult {
   revision: string;

@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest';
 import type { LocalFileRequest } from '#contracts/local-client';
 import type { LocalQuery } from '#contracts/local-query';
 import { EMPTY_PAGE_ANNOTATIONS } from '#core/schemas/annotations';
-import { flushAnnotationSaves, loadAnnotations } from '../ui/data/annotations.ts';
+import { annotationSavesEnded, flushAnnotationSaves, loadPageAnnotations } from '../ui/data/annotations.ts';
 import { createDocuments, deleteDocument, documents, listDocuments } from '../ui/data/documents.ts';
 import { flashcardStore } from '../ui/data/flashcards.ts';
 import { listPastPapers, uploadPastPaper } from '../ui/data/past-papers.ts';
@@ -86,10 +86,8 @@ test('marks load after the last save, and a damaged list harms no other', async 
     await new Promise(setImmediate);
     store(2);
   });
-  expect([...(await loadAnnotations(id))]).toEqual([
-    [1, marks],
-    [2, marks],
-  ]);
+  await annotationSavesEnded(id);
+  expect(await Promise.all([1, 2].map((page) => loadPageAnnotations(id, page)))).toEqual([marks, marks]);
 });
 
 test('notes name the pages that were marked after they were made', async () => {

@@ -14,7 +14,8 @@ import { TutorialProvider } from './tutorial/index.ts';
 
 // Every screen is a piece of its own, loaded when the student first goes there.
 const LibraryPage = lazyRouteComponent(() => import('./library/index.ts'), 'LibraryPage');
-const StudyWorkspace = lazyRouteComponent(() => import('./study/index.ts'), 'StudyWorkspace');
+const loadStudy = () => import('./study/index.ts');
+const StudyWorkspace = lazyRouteComponent(loadStudy, 'StudyWorkspace');
 const OnboardingPage = lazyRouteComponent(() => import('./onboarding/index.ts'), 'OnboardingPage');
 const SettingsPage = lazyRouteComponent(() => import('./settings/index.ts'), 'SettingsPage');
 const CoursesPage = lazyRouteComponent(() => import('./courses/index.ts'), 'CoursesPage');
@@ -81,7 +82,11 @@ function LibraryOrExams() {
 const studyRoute = createRoute({
   getParentRoute,
   path: '/study/$documentId',
-  beforeLoad: () => StudyWorkspace.preload?.(),
+  async beforeLoad({ params }) {
+    // The engine reads the lecture while the workspace renders.
+    (await loadStudy()).expectDocument(params.documentId);
+    await StudyWorkspace.preload?.();
+  },
   component: Study,
 });
 

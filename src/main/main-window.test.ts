@@ -29,6 +29,17 @@ function open({ mustStay = false } = {}) {
   return { window, shown, system, openExternal, choose: (button: number) => choose(button) };
 }
 
+test('a page that is still writing page after page is given more time', async () => {
+  const { window, shown, system } = open();
+  system.onCloseRequest();
+  await vi.advanceTimersByTimeAsync(9000);
+  window.extendCloseSave();
+  await vi.advanceTimersByTimeAsync(9000);
+  expect(shown.ask).not.toHaveBeenCalled();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(shown.ask).toHaveBeenCalled();
+});
+
 test('a page that stays silent for ten seconds leaves it to the student; its late answer closes nothing', async () => {
   const { window, shown, system, choose } = open();
   system.onCloseRequest();

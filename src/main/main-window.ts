@@ -35,7 +35,7 @@ export class MainWindow {
   #window: AppWindow | undefined;
   #closing = false;
   #closeSaveId = 0;
-  #pendingCloseSave: { id: number; finish(saved: boolean): void } | undefined;
+  #pendingCloseSave: { id: number; timer: NodeJS.Timeout; finish(saved: boolean): void } | undefined;
 
   constructor(desktop: Desktop) {
     this.#desktop = desktop;
@@ -95,7 +95,7 @@ export class MainWindow {
         report(saved);
       };
       const timer = setTimeout(finish, saveTimeLimit, false);
-      this.#pendingCloseSave = { id, finish };
+      this.#pendingCloseSave = { id, timer, finish };
       this.send('app:before-close', id);
     });
   }
@@ -103,6 +103,11 @@ export class MainWindow {
   /** The page's answer to `app:before-close`. One that comes late, or to an earlier question, is ignored. */
   answerCloseSave(id: number, saved: boolean): void {
     if (this.#pendingCloseSave?.id === id) this.#pendingCloseSave.finish(saved);
+  }
+
+  /** A save has ended, so the page isn't stuck: the time limit of a close begins anew. */
+  extendCloseSave(): void {
+    this.#pendingCloseSave?.timer.refresh();
   }
 
   /** Closes without asking the page. */

@@ -13,7 +13,7 @@ const user_id = database.userId;
 await pdfs.recover();
 const opened = await pdfs.execute({ action: 'read', id });
 if (opened.externalChanges) throw new Error('Mivex took its own file for another app’s.');
-writeSync(1, `${opened.needsEmbedding}\n`);
+writeSync(1, `${opened.pagesToEmbed.length > 0}\n`);
 let { revision } = opened;
 
 async function save(page: number, text: string) {
@@ -24,9 +24,8 @@ function must({ error }: LocalResult) {
   if (error) throw new Error(error.message);
 }
 
-for (const { page_no, strokes, texts, highlights } of opened.needsEmbedding
-  ? database.rows('annotations')
-  : []) {
+for (const { page_no, strokes, texts, highlights } of database.rows('annotations')) {
+  if (!opened.pagesToEmbed.includes(page_no)) continue;
   await save(page_no, pageSchema.parse({ strokes, texts, highlights }).texts[0]?.text ?? '');
 }
 

@@ -5,7 +5,9 @@ import { expect, test } from 'vitest';
 import type { Stroke } from '#core/schemas/annotations';
 import { addLecture } from '../open-lecture.ts';
 import { openWindow } from '../open-window.ts';
-import { rotatedPdf, textPdf } from '../pdfs/index.ts';
+import { lecturePdf, rotatedPdf, textPdf } from '../pdfs/index.ts';
+import { lookAt } from '../pdfs/other-reader.ts';
+import { openStore } from '../pdfs/store.ts';
 
 const INK = '#003380';
 const HIGHLIGHT = '#fff2b2';
@@ -229,6 +231,7 @@ test('marks from an earlier library reach the PDF when it is opened; a file that
   await using app = await openWindow();
   const lecture = await addLecture(app, await slide(), [earlierStroke]);
   await lecture.open();
+  await lecture.saved();
   expect(lecture.inOtherReader().colourAt(120, 180)).toBe(INK);
 
   writeFileSync(lecture.path, 'Not a PDF');
@@ -255,6 +258,52 @@ test('a lecture that is left and opened again while its earlier marks are stampe
   await lecture.drag([50, 200], [200, 200]);
   await expect.poll(() => lecture.inOtherReader().colourAt(120, 100)).toBe(INK);
   expect(readdirSync(dirname(lecture.path)).filter((name) => name.includes('.pending-'))).toEqual([]);
+});
+
+test('on a lecture full of earlier marks, writing and undoing while they load and are stamped loses none', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const pages = Array.from({ length: 12 }, (_, index) => index + 1);
+  const store = openStore(app.userData);
+  await using _store = { [Symbol.asyncDispose]: store.close };
+  const id = store.addDocument(await lecturePdf({ pages: pages.length }), pages.length);
+  for (const page_no of pages) {
+    store.database.mutate('annotations', { document_id: id, page_no, strokes: [earlierStroke] });
+  }
+  async function drawOn(number: number, strokes: number) {
+    const sheet = page.locator(`[data-page="${number}"]`);
+    await sheet.scrollIntoViewIfNeeded();
+    await sheet.getByLabel('Drawing layer').click();
+    await expect.poll(() => sheet.locator('[data-mark]').count(), patiently).toBe(strokes);
+  }
+
+  await app.goto('/library');
+  await page.locator('[data-library-search]').waitFor();
+  const stamping = await holdNextSave(page);
+  await page.evaluate((id) => history.pushState({}, '', `/study/${id}`), id);
+  await stamping.held();
+  await page.getByRole('button', { name: 'Pen', exact: true }).click();
+  await drawOn(1, 2);
+  await drawOn(12, 2);
+  // Back to before the last pages were loaded.
+  await page.keyboard.press('ControlOrMeta+z');
+  await page.keyboard.press('ControlOrMeta+z');
+  await drawOn(11, 2);
+  const closed = app.close();
+  await stamping.release();
+  expect(await closed).toBe(0);
+
+  const stored = store.database.rows('annotations', 'WHERE document_id = ? ORDER BY page_no', [id]);
+  expect(stored).toMatchObject(
+    pages.map((number) => ({ strokes: number === 11 ? [earlierStroke, {}] : [earlierStroke] })),
+  );
+  const file = readFileSync(store.pdfs.path(id));
+  for (const number of pages) {
+    expect(lookAt(file, number).annotations).toContainEqual({
+      name: `mivex:page-${number}-ink`,
+      contents: '',
+    });
+  }
 });
 
 test('a syllable that is begun while the closing window saves is kept too', async () => {

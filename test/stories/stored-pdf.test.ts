@@ -32,7 +32,7 @@ test('a note saved through the bridge outlives a killed host, and is in the file
     return window.mivexLocal.pdf({ action: 'read', id });
   }, id);
 
-  expect(read).toMatchObject({ ...saved, externalChanges: false, needsEmbedding: false });
+  expect(read).toMatchObject({ ...saved, externalChanges: false, pagesToEmbed: [] });
   expect(lookAt(read.bytes, 2)).toMatchObject({ annotations: [], neededRepair: false });
   await expect.poll(() => app.opened).toEqual([path, path]);
   expect(lookAt(readFileSync(path), 2).annotations).toEqual([

@@ -24,22 +24,23 @@ const runningSaves = (documentId: string) =>
 const listOrNone = <Mark extends z.ZodMiniType>(mark: Mark, stored: unknown) =>
   z.array(mark).safeParse(stored).data ?? [];
 
-export async function loadAnnotations(documentId: string): Promise<Map<number, PageAnnotations>> {
+export async function annotationSavesEnded(documentId: string): Promise<void> {
   while (runningSaves(documentId).length) await Promise.all(runningSaves(documentId));
-  const rows = await dataOf(
+}
+
+/** Page by page: a semester's handwriting in one lecture takes seconds to decode. */
+export async function loadPageAnnotations(documentId: string, page: number): Promise<PageAnnotations> {
+  const row = await dataOf(
     localClient
       .from('annotations')
-      .select('page_no, strokes, texts, highlights')
-      .eq('document_id', documentId),
+      .select('strokes, texts, highlights')
+      .eq('document_id', documentId)
+      .eq('page_no', page)
+      .maybeSingle(),
   );
-  return new Map(
-    rows.map((row) => [
-      row.page_no,
-      {
-        strokes: listOrNone(StrokeSchema, row.strokes),
-        texts: listOrNone(TextBoxSchema, row.texts),
-        highlights: listOrNone(PdfHighlightSchema, row.highlights),
-      },
-    ]),
-  );
+  return {
+    strokes: listOrNone(StrokeSchema, row?.strokes),
+    texts: listOrNone(TextBoxSchema, row?.texts),
+    highlights: listOrNone(PdfHighlightSchema, row?.highlights),
+  };
 }

@@ -3,7 +3,6 @@ import { MAX_FILE_BYTES } from '#contracts/fields';
 import { dataOf } from '#contracts/local-client';
 import type { LibraryDocumentView } from '#contracts/office';
 import type { Row } from '#contracts/tables';
-import { loadAnnotations } from './annotations.ts';
 import { downloadPdf, localClient } from './client.ts';
 import { libraryResource } from './library-resource.ts';
 
@@ -96,10 +95,10 @@ async function readDocument(id: string) {
   return row;
 }
 
-/** A document without its PDF, for those who read that through the working PDF. */
+/** A document without its PDF and marks, for those who read these through the working PDF. */
 export async function loadDocumentRecord(id: string) {
-  const [row, annotations] = await Promise.all([readDocument(id), loadAnnotations(id)]);
-  return { title: row.title, folderId: row.folder_id, courseId: row.course_id, annotations };
+  const row = await readDocument(id);
+  return { title: row.title, folderId: row.folder_id, courseId: row.course_id };
 }
 
 export async function downloadDocumentPdf(id: string): Promise<Uint8Array> {

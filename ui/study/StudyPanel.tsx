@@ -83,6 +83,8 @@ function useOpenTab(documentId: string, onOpen: (tab: StudyTab) => void) {
 
 interface StudyPanelProps {
   tool: ToolProps;
+  /** Until then it shows only the tabs. */
+  hasTools: boolean;
   annotationRevision: number;
   notes: NotesLink;
   currentPageRef: RefObject<number>;
@@ -92,6 +94,7 @@ interface StudyPanelProps {
 
 export function StudyPanel({
   tool,
+  hasTools,
   annotationRevision,
   notes,
   currentPageRef,
@@ -158,7 +161,7 @@ export function StudyPanel({
           className={styles.tool}
           hidden={tab !== openTab}
         >
-          <Suspense>{tools[tab]}</Suspense>
+          <Suspense>{hasTools && tools[tab]}</Suspense>
         </div>
       ))}
     </section>

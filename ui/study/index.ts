@@ -1,1 +1,2 @@
+export { expectDocument } from '../pdf/pane/index.ts';
 export { StudyWorkspace } from './StudyWorkspace.tsx';

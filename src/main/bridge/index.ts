@@ -29,3 +29,4 @@ export const registerHandlers = (host: Host) =>
     },
     host.restart,
   );
+export { servePdf } from './pdf.ts';

@@ -1,14 +1,40 @@
+import { PDF_STATE_HEADER } from '#contracts/pdf';
 import type { Host } from '../host.ts';
 import type { Handlers } from './handlers.ts';
 
-export const pdfHandlers = ({ workingPdf, desktop, scheduleAssistantIndex }: Host) =>
+export const pdfHandlers = ({ workingPdf, desktop, window, scheduleAssistantIndex }: Host) =>
   ({
     async 'pdf:request'(request) {
       if (request.action === 'read' || request.action === 'save') {
-        return workingPdf.execute(request).finally(scheduleAssistantIndex);
+        const answer = await workingPdf.execute(request).finally(scheduleAssistantIndex);
+        if (request.action === 'save') window.extendCloseSave();
+        return answer;
       }
       const path = workingPdf.path(request.id);
       await (request.action === 'open' ? desktop.openPdf(path) : desktop.revealFile(path));
       return { revision: '' };
     },
   }) satisfies Partial<Handlers>;
+
+/** Without content, the page asks for a read, which adopts the file or says what is wrong with it. */
+export async function servePdf({ workingPdf, scheduleAssistantIndex }: Host, id: string): Promise<Response> {
+  scheduleAssistantIndex(); // which puts off a warm-up that was about to begin
+  const file = await workingPdf.peek(id).catch(() => undefined);
+  if (!file) return new Response(null, { status: 204, headers: { 'cache-control': 'no-store' } });
+  const { bytes, ...state } = file;
+  // As a stream, since a response copies an array.
+  const body = new ReadableStream({
+    start(page) {
+      page.enqueue(bytes);
+      page.close();
+    },
+  });
+  return new Response(body, {
+    headers: {
+      'content-type': 'application/octet-stream',
+      'content-length': String(bytes.length),
+      'cache-control': 'no-store',
+      [PDF_STATE_HEADER]: JSON.stringify(state),
+    },
+  });
+}

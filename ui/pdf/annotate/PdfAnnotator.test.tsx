@@ -41,7 +41,8 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
   const doc = await openPdfDocument(await textPdf(sheet));
   const annotations = new Map([[1, { ...EMPTY_PAGE_ANNOTATIONS, ...marks }]]);
   const storage = {
-    openDocument: async () => ({ title: 'Lecture', doc, annotations }),
+    openDocument: async () => ({ title: 'Lecture', doc, annotations, unloadedPages: [] }),
+    loadAnnotations: async () => EMPTY_PAGE_ANNOTATIONS,
     saveAnnotations: async () => {},
     flushAnnotationSaves() {},
   };
@@ -79,7 +80,7 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
   return {
     doc,
     send,
-    marks: () => marksOn(source.current?.annotations ?? annotations, 1),
+    marks: async () => marksOn((await source.current?.readAnnotations()) ?? annotations, 1),
     async drag(from: Place, ...through: Place[]) {
       await send('mousePressed', from);
       for (const place of through) await send('mouseMoved', place);
@@ -111,7 +112,7 @@ describe('ink', () => {
     await send('mouseMoved', [99, 60], { pointerType: 'pen', force: 0 });
     await send('mouseReleased', [99, 60], { pointerType: 'pen' });
 
-    expect(marks().strokes.map(({ points }) => points)).toEqual([
+    expect((await marks()).strokes.map(({ points }) => points)).toEqual([
       [
         { x: near(20), y: near(30), pressure: 0.25 },
         { x: near(90), y: near(60), pressure: 1 },
@@ -130,7 +131,7 @@ describe('ink', () => {
 
     await userEvent.keyboard('v');
     await send('mouseReleased', [120, 30]);
-    expect(marks().strokes).toHaveLength(1);
+    expect((await marks()).strokes).toHaveLength(1);
   });
 
   test('the right button draws nothing', async () => {
@@ -139,7 +140,7 @@ describe('ink', () => {
     await send('mousePressed', [20, 30], { button: 'right', buttons: 2 });
     await send('mouseReleased', [20, 30], { button: 'right' });
     await drag([50, 50]);
-    expect(marks().strokes).toMatchObject([{ points: [{ x: near(50) }] }]);
+    expect((await marks()).strokes).toMatchObject([{ points: [{ x: near(50) }] }]);
   });
 
   test('one drag of the eraser takes what is within its reach, and is one undo', async () => {
@@ -147,23 +148,23 @@ describe('ink', () => {
     const { drag, marks } = await open({ strokes });
     await button('Eraser').click();
     await drag([50, 50], [100, 50], [150, 50]);
-    expect(marks().strokes).toMatchObject([{ id: 'beyond' }]);
+    expect((await marks()).strokes).toMatchObject([{ id: 'beyond' }]);
 
     await userEvent.keyboard('{Control>}z{/Control}');
-    expect(marks().strokes).toEqual(strokes);
+    expect((await marks()).strokes).toEqual(strokes);
     await expect.element(button('Undo')).toBeDisabled();
     const inKorean = { key: 'ㅋ', code: 'KeyZ', metaKey: true, shiftKey: true };
     window.dispatchEvent(new KeyboardEvent('keydown', inKorean));
-    expect(marks().strokes).toHaveLength(1);
+    expect((await marks()).strokes).toHaveLength(1);
   });
 
   test('a stroke is picked up, moved and deleted', async () => {
     const { drag, marks } = await open({ strokes: [dot('a', 50, 50)] });
     await vi.waitUntil(() => document.querySelector('[data-mark]'), 30_000);
     await drag([50, 50], [70, 60], [90, 80]);
-    expect(marks().strokes).toMatchObject([{ points: [{ x: near(90), y: near(80) }] }]);
+    expect((await marks()).strokes).toMatchObject([{ points: [{ x: near(90), y: near(80) }] }]);
     await userEvent.keyboard('{Delete}');
-    expect(marks().strokes).toEqual([]);
+    expect((await marks()).strokes).toEqual([]);
   });
 });
 
@@ -180,10 +181,10 @@ describe('text boxes', () => {
     await cdp().send('Input.imeSetComposition', { text: '안', selectionStart: 1, selectionEnd: 1 });
     await drag([350, 200]);
 
-    expect(marks().texts).toMatchObject([{ text: '안', fontSize: 14, color: '#c0392b' }]);
+    expect((await marks()).texts).toMatchObject([{ text: '안', fontSize: 14, color: '#c0392b' }]);
     await expect.element(button('Select')).toHaveAttribute('aria-pressed', 'true');
     await button('Undo').click();
-    expect(marks().texts).toEqual([]);
+    expect((await marks()).texts).toEqual([]);
   });
 
   test('undo in the field takes back the typing, on the page the mark', async () => {
@@ -191,30 +192,30 @@ describe('text boxes', () => {
     button('Zoom in').element().focus(); // the press on the box takes Enter away from it
     await drag([60, 100], [80, 150]);
     await userEvent.keyboard('{Enter}{End} tv');
-    expect(marks().texts).toMatchObject([{ text: 'Exam tv', x: near(60), y: near(150) }]);
+    expect((await marks()).texts).toMatchObject([{ text: 'Exam tv', x: near(60), y: near(150) }]);
     await userEvent.keyboard('{ControlOrMeta>}z{/ControlOrMeta}');
-    expect(marks().texts).toMatchObject([{ text: expect.not.stringContaining('tv'), x: near(60) }]);
+    expect((await marks()).texts).toMatchObject([{ text: expect.not.stringContaining('tv'), x: near(60) }]);
 
     await userEvent.keyboard('{Escape}{ControlOrMeta>}z{/ControlOrMeta}');
-    expect(marks().texts).toEqual([note('Exam')]);
+    expect((await marks()).texts).toEqual([note('Exam')]);
     await expect.element(field).toHaveValue('Exam');
   });
 
   test('a box stays on its page when it is moved, widened or typed full', async () => {
     const { drag, marks } = await open({ texts: [note('Exam')] });
     await drag([60, 100], [5, 2]);
-    const y = marks().texts[0]?.y ?? 0;
+    const y = (await marks()).texts[0]?.y ?? 0;
     await drag([120, y], [403, y]);
-    expect(marks().texts).toMatchObject([{ x: 0, y: expect.closeTo(10.5, -0.2), width: 400 }]);
+    expect((await marks()).texts).toMatchObject([{ x: 0, y: expect.closeTo(10.5, -0.2), width: 400 }]);
 
     await userEvent.keyboard(`{Enter}{End}${'{Enter}'.repeat(20)}`);
-    expect(marks().texts[0]?.text.split('\n')).toHaveLength(17);
+    expect((await marks()).texts[0]?.text.split('\n')).toHaveLength(17);
   });
 
   test('the stamp breaks its lines where the field does', async () => {
     const box = note('시간을 옮기면 영점도 바뀌나요? well-known\n\naaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa end');
     const { doc, marks } = await open({ texts: [box] });
-    const [stamp] = await renderAnnotationAppearances(doc.viewport(1), 1, marks());
+    const [stamp] = await renderAnnotationAppearances(doc.viewport(1), 1, await marks());
     const [, bottom = 0, right = 0, top = 0] = stamp?.rect ?? [];
     const shown = field.element().clientHeight;
     expect(right).toBeLessThan(box.x + box.width);

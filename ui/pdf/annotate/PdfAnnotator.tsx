@@ -13,6 +13,7 @@ import {
   type AnnotationStorage,
   type OpenDocument,
   type OpenDocumentSource,
+  readAnnotations,
   useOpenDocument,
 } from './open-document.ts';
 import { PdfHeader, ViewControls } from './PdfHeader.tsx';
@@ -24,6 +25,7 @@ export interface WorkspaceLink {
   sourceRef?: Ref<OpenDocumentSource>;
   jumpRef?: Ref<PdfJump>;
   onVisiblePageChange?(page: number): void;
+  onPageDrawn?(): void;
   onAnnotationsSaved?(pages: number[]): void;
   screenshotCaptureActive?: boolean;
   onScreenshotCapture?(capture: ScreenshotCapture): void;
@@ -41,7 +43,7 @@ interface PdfAnnotatorProps extends WorkspaceLink {
 
 function OpenAnnotator({ open, ...props }: PdfAnnotatorProps & { open: OpenDocument }) {
   const { documentId, persistPreferences = true, renderDocumentView: shown = true } = props;
-  const { title, doc, editor } = open;
+  const { title, doc } = open;
   const { pageCount } = doc;
   const memoryId = persistPreferences ? documentId : undefined;
   const root = useRef<HTMLDivElement>(null);
@@ -59,9 +61,7 @@ function OpenAnnotator({ open, ...props }: PdfAnnotatorProps & { open: OpenDocum
     documentId,
     title,
     doc,
-    get annotations() {
-      return editor.content;
-    },
+    readAnnotations: () => readAnnotations(open),
   }));
 
   useImperativeHandle(props.jumpRef, () => (target, options) => {
@@ -95,6 +95,7 @@ function OpenAnnotator({ open, ...props }: PdfAnnotatorProps & { open: OpenDocum
           jumpRef: listJump,
           areaRef: pages,
           onWheelZoom: zooming.onWheelZoom,
+          onPageDrawn: props.onPageDrawn,
           onCurrentPageChange: setPage,
           onStudyPageChange: props.onVisiblePageChange,
         }}

@@ -60,8 +60,13 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
   return {
     flush,
     hasUnsaved,
+    /** For a page that is loaded later than the others. */
+    addStoredPage(page: number, marks: PageAnnotations): void {
+      saved.set(page, marks);
+      latest = new Map(latest).set(page, marks);
+    },
     update(annotations: DocumentAnnotations): void {
-      if (annotations === latest) return;
+      if (annotations === latest || changedPages(latest, annotations).length === 0) return;
       latest = annotations;
       awaitPause();
     },

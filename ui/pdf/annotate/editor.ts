@@ -1,4 +1,4 @@
-import type { DocumentAnnotations } from '#core/schemas/annotations';
+import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
 import {
   clamp,
   isBlank,
@@ -25,6 +25,8 @@ export interface AnnotationSelection {
 
 export interface EditorState {
   annotations: DocumentAnnotations;
+  /** Their marks are stored, but not in `annotations` yet. They can't be changed until they are. */
+  unloadedPages: number[];
   tool: ToolName;
   color: string;
   strokeSize: number;
@@ -61,9 +63,10 @@ export class AnnotationEditor {
   #endGesture: (() => void) | undefined;
   #lifted = Promise.resolve();
 
-  constructor(annotations: DocumentAnnotations) {
+  constructor(annotations: DocumentAnnotations, unloadedPages: number[] = []) {
     this.#state = {
       annotations,
+      unloadedPages,
       tool: 'select',
       color: DEFAULT_INK,
       strokeSize: 4,
@@ -95,6 +98,16 @@ export class AnnotationEditor {
     for (const listener of this.#listeners) listener();
   }
 
+  /** An unloaded page has arrived. That is no change, and nothing to undo. */
+  addStoredPage(page: number, marks: PageAnnotations): void {
+    const { annotations, unloadedPages } = this.#state;
+    this.#history.addStoredPage(page, marks);
+    this.#set({
+      annotations: new Map(annotations).set(page, marks),
+      unloadedPages: unloadedPages.filter((other) => other !== page),
+    });
+  }
+
   /** The changes from here to the next call are undone together. */
   beginStep(): void {
     if (this.hasGesture) return;
@@ -103,7 +116,9 @@ export class AnnotationEditor {
   }
 
   #changed(page: number, change: PageChange): DocumentAnnotations | undefined {
-    const { annotations } = this.#state;
+    const { annotations, unloadedPages } = this.#state;
+    if (unloadedPages.includes(page))
+      throw new Error('A change to an unloaded page would replace its marks.');
     const before = marksOn(annotations, page);
     const after = change(before);
     return sameMarks(before, after) ? undefined : new Map(annotations).set(page, after);

@@ -1,4 +1,4 @@
-import type { DocumentAnnotations } from '#core/schemas/annotations';
+import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
 import { changedPages } from '../marks/index.ts';
 
 const DEPTH = 50;
@@ -20,6 +20,14 @@ export class AnnotationHistory {
 
   beginStep(current: DocumentAnnotations): void {
     this.#pending = current;
+  }
+
+  /** The page had these marks all along: an undo that went back to a state without them would erase them. */
+  addStoredPage(page: number, marks: PageAnnotations): void {
+    const withPage = (snapshot: DocumentAnnotations) => new Map(snapshot).set(page, marks);
+    this.#undo = this.#undo.map(withPage);
+    this.#redo = this.#redo.map(withPage);
+    this.#pending &&= withPage(this.#pending);
   }
 
   record(changed: DocumentAnnotations): void {

@@ -7,6 +7,7 @@ import { text } from '#messages/text';
 import { registerPendingSave } from '../../data/pending-saves.ts';
 import { toast } from '../../kit/toast.tsx';
 import type { PdfDocument } from '../engine/index.ts';
+import { isBlank, texts } from '../marks/index.ts';
 import { createAnnotationAutosaver } from './autosave.ts';
 import { AnnotationEditor } from './editor.ts';
 
@@ -17,19 +18,31 @@ export interface OpenDocumentSource {
   documentId: string;
   title: string;
   doc: PdfDocument;
+  /** The marks of all pages, as they are on screen. */
+  readAnnotations(): Promise<DocumentAnnotations>;
+}
+
+export interface StoredDocument {
+  title: string;
+  doc: PdfDocument;
+  /** Of the pages that are shown first. */
   annotations: DocumentAnnotations;
+  /** The other pages that have marks. */
+  unloadedPages: number[];
 }
 
 export interface AnnotationStorage {
-  /** The caller aborts `signal` when it leaves the document, and destroys `doc`. */
-  openDocument(documentId: string, signal: AbortSignal): Promise<Omit<OpenDocumentSource, 'documentId'>>;
-  /** Work that would hold up the pen waits for `penLifted`. */
-  saveAnnotations(
+  /**
+   * The caller aborts `signal` when it leaves the document, and destroys `doc`.
+   * Work that would hold up the pen waits for `penLifted`.
+   */
+  openDocument(
     documentId: string,
-    page: number,
-    marks: PageAnnotations,
+    signal: AbortSignal,
     penLifted: () => Promise<void>,
-  ): Promise<void>;
+  ): Promise<StoredDocument>;
+  loadAnnotations(documentId: string, page: number): Promise<PageAnnotations>;
+  saveAnnotations(documentId: string, page: number, marks: PageAnnotations): Promise<void>;
   /** Runs the last save of a document that is left, so that opening it again can wait for it. */
   flushAnnotationSaves(documentId: string, flush: () => Promise<void>): void;
 }
@@ -38,18 +51,20 @@ export interface OpenDocument {
   title: string;
   doc: PdfDocument;
   editor: AnnotationEditor;
+  /** Brings an unloaded page's marks into the editor. */
+  loadPage(page: number): Promise<void>;
 }
 
-/** Saves the editor's changes until the answered function is called, and then once more. */
+/** Saves the editor's changes until `letGo` is called, and then once more. */
 function keepSaved(
   editor: AnnotationEditor,
   storage: AnnotationStorage,
   documentId: string,
   onSaved: (pages: number[]) => void,
-): () => void {
+) {
   const autosaver = createAnnotationAutosaver({
     stored: editor.content,
-    save: (page, marks) => storage.saveAnnotations(documentId, page, marks, editor.penLifted),
+    save: (page, marks) => storage.saveAnnotations(documentId, page, marks),
     isDrawing: () => editor.hasGesture,
     settle: () => editor.settle(),
     onSaved,
@@ -57,10 +72,25 @@ function keepSaved(
   });
   editor.subscribe(() => autosaver.update(editor.content));
   const unregister = registerPendingSave(autosaver.flushOrThrow, autosaver.hasUnsaved);
-  return () => {
-    unregister();
-    storage.flushAnnotationSaves(documentId, autosaver.flush);
+  return {
+    async loadPage(page: number) {
+      const isUnloaded = () => editor.state.unloadedPages.includes(page);
+      const stored = isUnloaded() && (await storage.loadAnnotations(documentId, page));
+      if (!stored || !isUnloaded()) return; // another load was quicker, and the student may have written since
+      const marks = texts.removeWhere(isBlank)(stored);
+      autosaver.addStoredPage(page, marks);
+      editor.addStoredPage(page, marks);
+    },
+    letGo() {
+      unregister();
+      storage.flushAnnotationSaves(documentId, autosaver.flush);
+    },
   };
+}
+
+export async function readAnnotations({ editor, loadPage }: OpenDocument): Promise<DocumentAnnotations> {
+  for (const page of editor.state.unloadedPages) await loadPage(page);
+  return editor.content;
 }
 
 /** Neither `open` nor `error` while the document loads. */
@@ -75,16 +105,23 @@ export function useOpenDocument(
   useEffect(() => {
     const shown = new AbortController();
     const { signal } = shown;
-    storage.openDocument(documentId, signal).then(
-      ({ title, doc, annotations }) => {
+    let editor: AnnotationEditor | undefined;
+    const penLifted = async () => editor?.penLifted();
+    storage.openDocument(documentId, signal, penLifted).then(
+      ({ title, doc, annotations, unloadedPages }) => {
         if (signal.aborted) return doc.destroy();
-        const editor = new AnnotationEditor(annotations);
-        const letGo = keepSaved(editor, storage, documentId, (pages) => signal.aborted || reportSaved(pages));
+        editor = new AnnotationEditor(annotations, unloadedPages);
+        const { loadPage, letGo } = keepSaved(
+          editor,
+          storage,
+          documentId,
+          (pages) => signal.aborted || reportSaved(pages),
+        );
         signal.addEventListener('abort', () => {
           letGo();
           doc.destroy();
         });
-        setState({ documentId, open: { title, doc, editor } });
+        setState({ documentId, open: { title, doc, editor, loadPage } });
       },
       (error) =>
         signal.aborted ||

@@ -13,7 +13,7 @@ let lastFileId = 0;
 /** A PDF's bytes, kept so that any worker can open them: the second one, or one that replaces a crashed one. */
 export class PdfFile {
   readonly id = ++lastFileId;
-  readonly bytes: Uint8Array;
+  bytes: Uint8Array;
   readonly #life = new AbortController();
 
   constructor(bytes: Uint8Array) {
@@ -26,6 +26,17 @@ export class PdfFile {
 
   close(): void {
     this.#life.abort(new Error(FAILURES.closed));
+  }
+}
+
+/** The first worker to open it fetches it, past the page's thread. Until then it has no bytes. */
+export class RemotePdfFile extends PdfFile {
+  readonly url: string;
+  headers: Record<string, string> = {};
+
+  constructor(url: string) {
+    super(new Uint8Array());
+    this.url = url;
   }
 }
 
@@ -42,7 +53,7 @@ interface Job {
 }
 
 /** Through one small buffer that goes back and forth: a whole copy would stop the page and double the memory. */
-async function openIn(thread: EngineThread, { id: document, bytes, closed }: PdfFile): Promise<void> {
+async function copyInto(thread: EngineThread, { id: document, bytes }: PdfFile): Promise<void> {
   const size = bytes.length;
   let buffer = new ArrayBuffer(Math.min(size, PIECE_BYTES));
   let offset = 0;
@@ -52,6 +63,15 @@ async function openIn(thread: EngineThread, { id: document, bytes, closed }: Pdf
     ({ buffer } = await thread.send('open', { document, size, offset, piece }, [buffer]));
     offset += PIECE_BYTES;
   } while (offset < size);
+}
+
+async function openIn(thread: EngineThread, file: PdfFile): Promise<void> {
+  const { id: document, closed } = file;
+  if (file instanceof RemotePdfFile && file.bytes.length === 0) {
+    ({ bytes: file.bytes, headers: file.headers } = await thread.send('fetch', { document, url: file.url }));
+  } else {
+    await copyInto(thread, file);
+  }
   const close = () => thread.tell('close', { document });
   if (closed.aborted) close();
   else closed.addEventListener('abort', close);

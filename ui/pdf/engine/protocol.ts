@@ -6,6 +6,11 @@ export interface PageBitmap extends PageSize {
   data: Uint8ClampedArray<ArrayBuffer>;
 }
 
+export interface FetchedFile {
+  bytes: Uint8Array;
+  headers: Record<string, string>;
+}
+
 interface OfDocument {
   document: number;
 }
@@ -23,6 +28,8 @@ export interface EngineOperations {
   open(
     request: OfDocument & { size: number; offset: number; piece: Uint8Array<ArrayBuffer> },
   ): Uint8Array<ArrayBuffer>;
+  /** Opens the file at that address, and hands its bytes over. */
+  fetch(request: OfDocument & { url: string }): FetchedFile;
   close(request: OfDocument): void;
   viewports(request: OfDocument): PageViewport[];
   text(request: OfPage): PackedTextLayer;
@@ -56,6 +63,7 @@ export const MAX_DOCUMENT_BYTES = 100 * 1024 * 1024;
 
 export const FAILURES = {
   load: 'PDF engine could not load',
+  fetch: 'PDF engine could not fetch this document',
   documentSize: 'Invalid PDF document size',
   memory: 'PDF engine ran out of memory',
   open: 'PDF engine could not open this document',

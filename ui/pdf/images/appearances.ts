@@ -55,8 +55,11 @@ async function stampInk({ highlights, strokes }: PageAnnotations, viewport: Page
     ...strokes.map((stroke) => ink.bounds(stroke, viewport)),
   ];
   const area = areaOf(bounds, viewport);
-  const shapes = [...highlights.map(highlightShape), ...strokes.map(strokeShape)];
-  return area && paintStamp(shapes, { area, scale: scaleOf(viewport) });
+  function* shapes() {
+    yield* highlights.map(highlightShape);
+    for (const stroke of strokes) yield strokeShape(stroke);
+  }
+  return area && paintStamp(shapes(), { area, scale: scaleOf(viewport) });
 }
 
 async function stampText(box: TextBox, viewport: PageViewport) {

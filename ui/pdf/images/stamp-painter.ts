@@ -1,13 +1,19 @@
 import type { Shape } from '../marks/index.ts';
 import type { Stamp, StampReply, StampRequest } from './stamp-worker.ts';
 
-const SHAPES_AT_ONCE = 50;
+const SHAPES_AT_ONCE = 25;
 
-/** The worker fetches them little by little: copying a full page at once would hold up the pen. */
-function inPortions(shapes: Shape[]): ReadableStream<Shape[]> {
-  const left = [...shapes];
+/** The worker fetches them little by little: outlining and copying a full page at once would hold up the pen. */
+function inPortions(shapes: Iterator<Shape>): ReadableStream<Shape[]> {
   return new ReadableStream({
-    pull: (stream) => (left.length ? stream.enqueue(left.splice(0, SHAPES_AT_ONCE)) : stream.close()),
+    pull(stream) {
+      const portion: Shape[] = [];
+      for (let next = shapes.next(); !next.done; next = shapes.next()) {
+        if (portion.push(next.value) === SHAPES_AT_ONCE) return stream.enqueue(portion);
+      }
+      stream.enqueue(portion);
+      stream.close();
+    },
   });
 }
 
@@ -24,7 +30,10 @@ function start() {
 // With the workspace, so that a save at closing time has nothing left to load.
 let painter = start();
 
-export function paintStamp(shapes: Shape[], sheet: Omit<StampRequest, 'shapes'>): Promise<Stamp | undefined> {
+export function paintStamp(
+  shapes: Iterable<Shape>,
+  sheet: Omit<StampRequest, 'shapes'>,
+): Promise<Stamp | undefined> {
   if (painter.lost.aborted) painter = start();
   const { worker, lost } = painter;
   const { port1, port2 } = new MessageChannel();
@@ -37,7 +46,7 @@ export function paintStamp(shapes: Shape[], sheet: Omit<StampRequest, 'shapes'>)
       if (data.error) reject(data.error);
       else resolve(data.stamp);
     };
-    const request: StampRequest = { ...sheet, shapes: inPortions(shapes) };
+    const request: StampRequest = { ...sheet, shapes: inPortions(shapes[Symbol.iterator]()) };
     worker.postMessage(request, [port2, request.shapes, ...(sheet.words ? [sheet.words] : [])]);
   });
 }

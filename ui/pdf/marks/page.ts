@@ -25,9 +25,10 @@ const sameList = <Mark>(one: Mark[], other: Mark[]) =>
   one.every((mark, index) => mark === other[index] || JSON.stringify(mark) === JSON.stringify(other[index]));
 
 export const sameMarks = (one: PageAnnotations, other: PageAnnotations) =>
-  sameList(one.strokes, other.strokes) &&
-  sameList(one.texts, other.texts) &&
-  sameList(one.highlights, other.highlights);
+  one === other ||
+  (sameList(one.strokes, other.strokes) &&
+    sameList(one.texts, other.texts) &&
+    sameList(one.highlights, other.highlights));
 
 /** The pages whose content differs; a page without an entry is an empty one. */
 export const changedPages = (before: DocumentAnnotations, after: DocumentAnnotations) =>

@@ -37,6 +37,12 @@ function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): vo
       .finally(() => setBusy(false));
   }
 
+  /** Another program shows only the marks that are in the file. */
+  const completeFile = () =>
+    flushPendingSaves()
+      .then(() => storage.stampStoredMarks())
+      .then(flushPendingSaves);
+
   const headerActions = (
     <>
       {status.hasConflict && (
@@ -58,7 +64,7 @@ function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): vo
         size="icon-sm"
         label={openInPreview()}
         disabled={isBusy}
-        onClick={() => afterSaving(() => workingPdf.openInPreview(props.documentId))}
+        onClick={() => afterSaving(() => workingPdf.openInPreview(props.documentId), completeFile)}
       >
         <AppWindowMac />
       </IconButton>
@@ -66,7 +72,7 @@ function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): vo
         size="icon-sm"
         label={showInFinder()}
         disabled={isBusy}
-        onClick={() => afterSaving(() => workingPdf.showInFinder(props.documentId))}
+        onClick={() => afterSaving(() => workingPdf.showInFinder(props.documentId), completeFile)}
       >
         <FolderSearch />
       </IconButton>

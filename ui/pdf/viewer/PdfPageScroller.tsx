@@ -33,6 +33,7 @@ interface PdfPageScrollerProps {
   areaRef?: RefObject<HTMLDivElement | null>;
   /** What lies on top of a page's picture. Called only for the pages near the view. */
   renderLayers(page: DrawnPage): ReactNode;
+  onPageDrawn?(): void;
   onWheelZoom(pixels: number): void;
   onCurrentPageChange(page: number): void;
   /** The page for the notes to follow; it moves by one page at a time. */
@@ -42,7 +43,7 @@ interface PdfPageScrollerProps {
 
 /** The scrolling column of a document's pages. Another document needs another one (`key`). */
 export function PdfPageScroller(props: PdfPageScrollerProps) {
-  const { doc, zoom, touchDraws, jumpRef, renderLayers } = props;
+  const { doc, zoom, touchDraws, jumpRef, renderLayers, onPageDrawn } = props;
   const ownArea = useRef<HTMLDivElement>(null);
   const area = props.areaRef ?? ownArea;
   const pages = useRef<HTMLDivElement>(null);
@@ -80,8 +81,8 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
   );
 
   const drawing = useMemo(
-    () => column && { column, pageWidth, settledWidth, pixelRatio, renderLayers },
-    [column, pageWidth, settledWidth, pixelRatio, renderLayers],
+    () => column && { column, pageWidth, settledWidth, pixelRatio, renderLayers, onPageDrawn },
+    [column, pageWidth, settledWidth, pixelRatio, renderLayers, onPageDrawn],
   );
 
   return (

@@ -1,4 +1,5 @@
 // Gathers what the host needs of the open document, and asks it for notes or for an update.
+import type { DocumentAnnotations } from '#core/schemas/annotations';
 import * as m from '#messages';
 import { streamStudyNotes, updateNotesForPages } from '../../data/notes.ts';
 import { flushPendingSaves } from '../../data/pending-saves.ts';
@@ -15,6 +16,7 @@ const TELL_EVERY_MS = 60;
 
 /** The document as it was at `sourceTime`, with all its marks stored. */
 interface Lecture extends OpenDocumentSource {
+  annotations: DocumentAnnotations;
   userId: string;
   sourceTime: string;
 }
@@ -31,7 +33,8 @@ export async function settleLecture(source: OpenDocumentSource, userId: string):
     await new Promise(requestAnimationFrame);
   }
   await flushPendingSaves();
-  return { ...source, userId, sourceTime: new Date().toISOString() };
+  const sourceTime = new Date().toISOString();
+  return { ...source, annotations: await source.readAnnotations(), userId, sourceTime };
 }
 
 export async function writeNotes(lecture: Lecture, settings: NotesSettings, { onLabel, onText }: Progress) {

@@ -1,7 +1,6 @@
 import { SquareDashedMousePointer } from 'lucide-react';
-import { lazy, Suspense, useEffect, useState } from 'react';
+import { lazy, Suspense, useState } from 'react';
 import { text } from '#messages/text';
-import { takePageJump } from '../../data/page-jump.ts';
 import { IconButton } from '../../kit/Button.tsx';
 import type { TutorTabProps } from './inputs.ts';
 
@@ -14,12 +13,6 @@ const dragHint = text('Drag across the PDF to select an area.', 'PDF에서 설�
 export function TutorTab(props: TutorTabProps) {
   const { documentId, screenshotCaptureActive } = props;
   const [beside] = useState(() => ({ id: documentId, jumpToPage: props.jumpToPage }));
-
-  // The workspace keeps the jump until the pages are laid out.
-  useEffect(() => {
-    const page = takePageJump(beside.id);
-    if (page) beside.jumpToPage(page, { behavior: 'auto' });
-  }, [beside]);
 
   return (
     <Suspense>

@@ -45,7 +45,9 @@ export class GeneratedMaterial<State extends GeneratingState> extends Store<Stat
     this.report(count === 1 ? m.study_preparing_slides_one() : m.study_preparing_slides_other({ count }));
     const reportPage = (done: number, total: number) =>
       this.report(m.study_preparing_progress({ done, total }));
-    const answer = await uploadDocumentPages({ ...source, ...this.lecture }, reportPage)
+    const answer = await source
+      .readAnnotations()
+      .then((annotations) => uploadDocumentPages({ ...source, ...this.lecture, annotations }, reportPage))
       .then(write)
       .catch((error) => ({ error: toUserMessage(error, fallback) }));
     if ('error' in answer) {

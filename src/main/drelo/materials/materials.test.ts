@@ -103,7 +103,7 @@ test.each([
   expect(lookAt(readFileSync(workingPdf.path(id))).text).toContain(words);
   expect(await workingPdf.execute({ action: 'read', id })).toMatchObject({
     externalChanges: false,
-    needsEmbedding: true,
+    pagesToEmbed: [1],
   });
   expect(database.rows('annotations')).toMatchObject([{ texts: [{ text: 'Mine' }] }]);
 

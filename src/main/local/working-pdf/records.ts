@@ -48,12 +48,16 @@ export class PdfRecords {
   }
 
   markedPages(id: string) {
-    const rows = this.#database.statement('SELECT page_no FROM annotations WHERE document_id = ?').all(id);
+    const rows = this.#database
+      .statement('SELECT page_no FROM annotations WHERE document_id = ? ORDER BY page_no')
+      .all(id);
     return rows.map(({ page_no }) => Number(page_no));
   }
 
-  needsEmbedding(id: string) {
-    return this.markedPages(id).some((page) => !this.#database.preference(embeddedKey(id, page)));
+  pages(id: string) {
+    const markedPages = this.markedPages(id);
+    const pagesToEmbed = markedPages.filter((page) => !this.#database.preference(embeddedKey(id, page)));
+    return { markedPages, pagesToEmbed };
   }
 
   /** Records a save just before its file is put in place. Returns the function that takes it back. */

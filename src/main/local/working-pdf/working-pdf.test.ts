@@ -88,7 +88,7 @@ describe('saving', () => {
     expect(state).toEqual({
       revision: sha256(lecture.file()),
       externalChanges: false,
-      needsEmbedding: false,
+      pagesToEmbed: [],
     });
     expect(lecture.original.equals(bytes)).toBe(true);
     expect(lecture.rows()).toContainEqual(
@@ -218,9 +218,9 @@ describe('saving', () => {
       ...notes('old').annotations,
       updated_at,
     });
-    expect(await lecture.read()).toMatchObject({ externalChanges: false, needsEmbedding: true });
+    expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed: [2] });
     await lecture.save(2, notes('old'));
-    expect(await lecture.read()).toMatchObject({ needsEmbedding: false });
+    expect(await lecture.read()).toMatchObject({ pagesToEmbed: [] });
     expect(lecture.rows()).toMatchObject([{ updated_at }]);
     await lecture.save(2, notes('new'));
     expect(lecture.rows()).not.toMatchObject([{ updated_at }]);
@@ -310,20 +310,20 @@ describe('failures', () => {
   });
 
   test.each([
-    ['before', true],
-    ['after', false],
-  ])('the host dies just %s the file is replaced: the marks stay editable', async (_, needsEmbedding) => {
+    ['before', [1]],
+    ['after', []],
+  ])('the host dies just %s the file is replaced: the marks stay editable', async (_, pagesToEmbed) => {
     const lecture = await lectureOf();
     await lecture.save(1, notes('old'));
     const oldFile = lecture.file();
     vi.spyOn(lecture.store.database, 'deletePreference').mockImplementation(() => {});
     await lecture.save(1, notes('new'));
-    if (needsEmbedding) writeFileSync(lecture.path, oldFile);
+    if (pagesToEmbed.length) writeFileSync(lecture.path, oldFile);
 
     await lecture.restart();
     await lecture.store.pdfs.recover();
     expect(lecture.store.database.preference(`pdf-writing:${lecture.id}`)).toBeUndefined();
-    expect(await lecture.read()).toMatchObject({ externalChanges: false, needsEmbedding });
+    expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed });
     expect(lecture.rows()).toMatchObject([notes('new').annotations]);
   });
 });
@@ -398,7 +398,7 @@ test('a lost file that is put back gets its marks again', async () => {
   rmSync(lecture.path);
   await expect(lecture.read()).rejects.toMatchObject({ code: 'pdfMissing', detail: lecture.path });
   await lecture.store.pdfs.restoreFile(lecture.id, lecture.original);
-  expect(await lecture.read()).toMatchObject({ externalChanges: false, needsEmbedding: true });
+  expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed: [1] });
   expect(lecture.rows()).toMatchObject([notes('mine').annotations]);
 });
 
@@ -413,4 +413,27 @@ test('a deleted document is forgotten, and no other with it', async () => {
   database.db.prepare('DELETE FROM documents WHERE id = ?').run(id);
   expect(lecture.preferences()).toEqual(preferences);
   await expect(pdfs.execute({ action: 'read', id })).rejects.toThrow('Document not found.');
+});
+
+test('a peek shows what a read would, and leaves a file that another app has changed to the read', async () => {
+  const lecture = await lectureOf();
+  const revision = await lecture.save(2, notes('mine'));
+  const peek = () => lecture.store.pdfs.peek(lecture.id);
+  const { bytes, ...state } = (await peek()) ?? {};
+  expect([sha256(bytes ?? Buffer.of()), state]).toEqual([
+    sha256(lecture.original),
+    { revision, markedPages: [2], pagesToEmbed: [] },
+  ]);
+
+  writeFileSync(lecture.path, await annotateElsewhere(lecture.file()));
+  const everything = () => [
+    sha256(lecture.file()),
+    lecture.rows(),
+    lecture.preferences(),
+    lecture.beside().length,
+  ];
+  const before = everything();
+  expect(await peek()).toBeUndefined();
+  expect(everything()).toEqual(before);
+  expect(await lecture.read()).toMatchObject({ externalChanges: true, markedPages: [] });
 });

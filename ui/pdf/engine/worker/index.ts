@@ -12,6 +12,7 @@ import {
 } from '../protocol.ts';
 import { packTextLayer } from '../text-layer.ts';
 import { hideMarks } from './annotations.ts';
+import { download } from './download.ts';
 import { extractPages } from './extract-pages.ts';
 import { loadKoreanFont, offerKoreanFont } from './korean-font.ts';
 import { OpenDocument } from './open-document.ts';
@@ -67,6 +68,14 @@ const operations: {
     if (offset + piece.length === size)
       documents.set(document, await OpenDocument.checked(pdfium, arriving, size));
     return piece;
+  },
+  async fetch({ document, url }) {
+    const file = await download(url).catch(() => undefined);
+    if (!pdfium || !file) throw new Refusal('fetch');
+    const room = pdfium.allocate(file.bytes.length);
+    pdfium.write(room, file.bytes);
+    documents.set(document, new OpenDocument(pdfium, room, file.bytes.length));
+    return file;
   },
   close(request) {
     opened(request).close();

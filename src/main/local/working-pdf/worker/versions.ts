@@ -98,21 +98,25 @@ interface FileToRead {
   isNew: boolean;
 }
 
-/**
- * The PDF to show. If the file isn't the `expected` revision, or is new and came with stamps,
- * also the version in which its stamps are no longer ours.
- */
-async function read({ path, expected, isNew }: FileToRead) {
+/** `shown` is missing if the file isn't the `expected` revision, or is new and came with stamps. */
+async function inspect({ path, expected, isNew }: FileToRead) {
   const identity = identityOf(path);
   const stored = readPdf(path);
   const opened = await open(stored);
   const version = versionOf(stored, opened);
   const { stamped, pages } = opened.pdf;
   const cameStamped = isNew && (stamped.size > 0 || pages.some((page) => page.hadOwnStamps));
-  if (!cameStamped && (!expected || expected === version.revision)) {
-    remember(path, { ...version, identity });
-    return { revision: version.revision, bytes: await displayCopy(opened.baseFile, opened.pdf) };
-  }
+  if (cameStamped || (expected && expected !== version.revision)) return { identity, opened };
+  remember(path, { ...version, identity });
+  const shown = { revision: version.revision, bytes: await displayCopy(opened.baseFile, opened.pdf) };
+  return { identity, opened, shown };
+}
+
+/** The PDF to show. Of a file that another has written, also the version in which its stamps are no longer ours. */
+async function read(file: FileToRead) {
+  const { path } = file;
+  const { identity, opened, shown } = await inspect(file);
+  if (shown) return { ...shown, adopted: undefined };
 
   const update = new Update(new PdfFile(opened.bytes));
   disownStamps(update);
@@ -187,6 +191,7 @@ async function keepReplaced({ replaced, as }: { replaced: string; as: string }) 
 
 export const tasks = {
   read,
+  peek: async (file: FileToRead) => (await inspect(file)).shown,
   stamp,
   keepReplaced,
   revisionOf: async (path: string) => hashOf(readPdf(path)).digest('hex'),

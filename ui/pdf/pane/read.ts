@@ -1,0 +1,69 @@
+// Gets a stored PDF into the engine, with the marks of the pages that are shown first.
+import { PDF_ROUTE, PDF_STATE_HEADER, type PdfState } from '#contracts/pdf';
+import type { DocumentAnnotations } from '#core/schemas/annotations';
+import { loadPageAnnotations } from '../../data/annotations.ts';
+import { workingPdf } from '../../data/working-pdf.ts';
+import { fetchPdfDocument, openPdfDocument, type PdfDocument } from '../engine/index.ts';
+import { strokeShape } from '../marks/index.ts';
+import { lastPagePreference } from '../viewer/index.ts';
+
+/** The workspace renders in far less. After that, the file may no longer be what was read. */
+const KEPT_MS = 2000;
+
+export interface StoredPdf extends PdfState {
+  doc: PdfDocument;
+  annotations: DocumentAnnotations;
+}
+
+async function loadFirstMarks(id: string): Promise<DocumentAnnotations> {
+  const first = lastPagePreference.read(id, Number.POSITIVE_INFINITY);
+  const load = async (page: number) => {
+    const marks = await loadPageAnnotations(id, page);
+    marks.strokes.forEach(strokeShape); // while the page's thread has nothing to do but wait for the file
+    return [page, marks] as const;
+  };
+  return new Map(await Promise.all([first, first + 1].map(load)));
+}
+
+/** Changes nothing, so nobody needs to learn how it ends. Returns nothing where only a read will do. */
+async function peek(id: string): Promise<StoredPdf | undefined> {
+  const [file, annotations] = await Promise.all([
+    fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id)).catch(() => undefined),
+    loadFirstMarks(id).catch(() => undefined),
+  ]);
+  const state = file?.headers[PDF_STATE_HEADER];
+  if (!state || !annotations) return void file?.doc.destroy();
+  return { ...JSON.parse(state), doc: file.doc, annotations };
+}
+
+async function read(id: string, onAdopted: () => void): Promise<StoredPdf> {
+  const { bytes, externalChanges, ...state } = await workingPdf.read(id);
+  if (externalChanges) onAdopted();
+  const annotations = await loadFirstMarks(id);
+  return { ...state, annotations, doc: await openPdfDocument(bytes) };
+}
+
+let ahead: { id: string; pdf: ReturnType<typeof peek>; timer: number } | undefined;
+
+/** What was read ahead serves the next opening, and only if that is of the same document. */
+function takeAhead(id?: string) {
+  if (!ahead) return undefined;
+  const taken = ahead;
+  ahead = undefined;
+  clearTimeout(taken.timer);
+  if (taken.id === id) return taken.pdf;
+  taken.pdf.then((pdf) => pdf?.doc.destroy());
+  return undefined;
+}
+
+/** Only for a document to which nobody is writing. */
+export function readAhead(id: string): void {
+  if (ahead?.id === id) return;
+  takeAhead();
+  ahead = { id, pdf: peek(id), timer: window.setTimeout(() => takeAhead(), KEPT_MS) };
+}
+
+/** `onAdopted` is called when another program's version has become the document. */
+export async function readStoredPdf(id: string, onAdopted: () => void): Promise<StoredPdf> {
+  return (await (takeAhead(id) ?? peek(id))) ?? read(id, onAdopted);
+}
