@@ -1,29 +1,11 @@
 // Handwriting with a pen, on an empty slide and on one that is full of it.
 
 import { setTimeout as pause } from 'node:timers/promises';
-import type { Stroke } from '#core/schemas/annotations';
 import { openUnwatchedWindow } from '../test/open-unwatched-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
+import { handwriting } from '../test/pdfs/marks.ts';
 import { openStore } from '../test/pdfs/store.ts';
 import { percentile, printFigure } from './figure.ts';
-
-/** As the pen records them. */
-const hundredths = (value: number) => Math.round(value * 100) / 100;
-
-/** Loops of the size of handwritten letters, in rows over a slide. */
-const handwriting = (count: number): Stroke[] =>
-  Array.from({ length: count }, (_, letter) => ({
-    id: `letter-${letter}`,
-    color: '#121722',
-    size: 1.5,
-    kind: 'ink',
-    createdAt: 0,
-    points: Array.from({ length: 24 }, (_, step) => ({
-      x: hundredths(20 + (letter % 64) * 14.3 + step / 4 + 3 * Math.sin(step / 2 + letter)),
-      y: hundredths(20 + Math.floor(letter / 64) * 16 + 5 * Math.cos(step / 2.7)),
-      pressure: 0.5,
-    })),
-  }));
 
 /** Opens a lecture, takes the pen and returns where the page lies. */
 async function takePen({ id, count }: { id: string; count: number }) {

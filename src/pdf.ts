@@ -33,6 +33,14 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
     annotations: pageSchema,
     appearances: listOf(appearanceSchema, 1000),
   }),
+  z.strictObject({ action: z.literal('thumbnail'), id }),
+  z.strictObject({
+    action: z.literal('keepThumbnail'),
+    id,
+    revision: textOf(1, 200),
+    width: integerOf(1, 4096),
+    jpeg: bytesSchema.check(z.refine((jpeg) => jpeg.byteLength <= largestImage, 'Thumbnail is too large')),
+  }),
   z.strictObject({ action: z.literal('open'), id }),
   z.strictObject({ action: z.literal('reveal'), id }),
 ]);
@@ -66,7 +74,16 @@ export interface PdfSaveResult {
   revision: string;
 }
 
+export interface KeptThumbnail {
+  /** Of the stored file as it is now. A new picture is kept under it. */
+  revision: string;
+  /** Missing unless it was drawn from that revision. */
+  picture?: { width: number; jpeg: Uint8Array };
+}
+
 export interface PdfAnswers {
+  thumbnail: KeptThumbnail;
+  keepThumbnail: null;
   read: PdfReadResult;
   save: PdfSaveResult;
   open: PdfSaveResult;

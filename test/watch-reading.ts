@@ -3,8 +3,14 @@
 /** Pixels a millisecond: about six slides a second. */
 export const SCROLLING_SPEED = 2;
 
-/** Goes to a lecture or scrolls to a page, and returns the time until a frame has shown that page's picture. */
-export async function timeToPicture({ path, page }: { path?: string; page: number }): Promise<number> {
+interface Goal {
+  path?: string;
+  page: number;
+  marks?: number;
+}
+
+/** Goes to a lecture or scrolls to a page, and returns the time until a frame has shown its picture and marks. */
+export async function timeToPicture({ path, page, marks = 0 }: Goal): Promise<number> {
   const box = `[data-page="${page}"]`;
   const start = performance.now();
   if (path) history.pushState({}, '', path);
@@ -12,7 +18,10 @@ export async function timeToPicture({ path, page }: { path?: string; page: numbe
   do {
     await new Promise(requestAnimationFrame);
     if (performance.now() - start > 30_000) throw new Error(`Page ${page} was not drawn.`);
-  } while (!document.querySelector(`${box} canvas`));
+  } while (
+    !document.querySelector(`${box} canvas`) ||
+    document.querySelectorAll(`${box} [data-mark]`).length < marks
+  );
   await new Promise((painted) => setTimeout(painted));
   return performance.now() - start;
 }

@@ -1,7 +1,7 @@
 // What the workspace sends when it saves a page, made without a browser.
 import { crc32, deflateSync } from 'node:zlib';
 import type { AnnotationAppearance } from '#contracts/pdf';
-import type { PageAnnotations } from '#core/schemas/annotations';
+import type { PageAnnotations, Stroke } from '#core/schemas/annotations';
 
 function chunk(type: string, data: Buffer) {
   const framed = Buffer.concat([Buffer.alloc(4), Buffer.from(type), data, Buffer.alloc(4)]);
@@ -58,3 +58,21 @@ export function notes(...words: string[]) {
   const annotations: PageAnnotations = { strokes: [], texts, highlights: [] };
   return { annotations, appearances: texts.map(({ id, text }) => appearance(id, text)) };
 }
+
+/** As the pen records them. */
+const hundredths = (value: number) => Math.round(value * 100) / 100;
+
+/** Loops of the size of handwritten letters, in rows over a slide. A stroke of more `points` is a whole word. */
+export const handwriting = (count: number, { perRow = 64, rowHeight = 16, points = 24 } = {}): Stroke[] =>
+  Array.from({ length: count }, (_, letter) => ({
+    id: `letter-${letter}`,
+    color: '#121722',
+    size: 1.5,
+    kind: 'ink',
+    createdAt: 0,
+    points: Array.from({ length: points }, (_, step) => ({
+      x: hundredths(20 + ((letter % perRow) * 915) / perRow + step / 4 + 3 * Math.sin(step / 2 + letter)),
+      y: hundredths(20 + Math.floor(letter / perRow) * rowHeight + 5 * Math.cos(step / 2.7)),
+      pressure: 0.5,
+    })),
+  }));

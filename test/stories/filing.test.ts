@@ -5,6 +5,7 @@ import { LocalDatabase } from '../../src/main/local/database/index.ts';
 import { openLibrary } from '../open-library.ts';
 import { type OpenWindow, openWindow } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
+import { openStore } from '../pdfs/store.ts';
 
 /** The library with these documents at its top level, in this order. */
 async function libraryWith(app: OpenWindow, ...titles: string[]) {
@@ -182,6 +183,43 @@ test('the keyboard walks the grid and selects; a selection travels with a drag a
   await library.press('Delete');
   await library.arriveAt('Library');
   await expect.poll(async () => (await library.titles()).slice(0, 4)).toEqual(['A', 'B', 'C', 'D']);
+});
+
+test('among more documents than are rendered at first, the marquee and the keys reach the last', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const store = openStore(app.userData);
+  const pdf = await textPdf({ lines: ['A handout'] });
+  for (let count = 0; count < 100; count++) store.addDocument(pdf, 1);
+  await store.close();
+  const { bar } = await openLibrary(app);
+  const cards = page.locator('[data-library-document-card]');
+  await cards.first().waitFor();
+  expect(await cards.count()).toBeLessThan(100);
+
+  const [first, second] = [await cards.first().boundingBox(), await cards.nth(1).boundingBox()];
+  if (!first || !second) throw new Error('The cards are not shown.');
+  const columns = await page
+    .locator('[data-library-documents]')
+    .evaluate((grid) => getComputedStyle(grid).gridTemplateColumns.split(' ').length);
+  const rows = Math.ceil(100 / columns);
+  await page.mouse.move(second.x - 4, first.y + 10);
+  await page.mouse.down();
+  await expect
+    .poll(
+      async () => {
+        await page.mouse.wheel(0, 3000);
+        await page.mouse.move(first.x + 10, 930, { steps: 2 });
+        return bar.getByText(`${rows} documents selected`).isVisible();
+      },
+      { timeout: 20_000 },
+    )
+    .toBe(true);
+  await page.mouse.up();
+
+  await openLibrary(app);
+  await cards.first().getByRole('link').press('End');
+  await cards.nth(99).locator('a:focus').waitFor();
 });
 
 test('a library that cannot be read says why instead of looking empty, and returns with a retry', async () => {

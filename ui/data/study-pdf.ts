@@ -9,10 +9,13 @@ export async function printStudyPdf(html: string, orientation: 'portrait' | 'lan
   return response.blob();
 }
 
-let isWarm = false;
+/** The host ends its printing browser after some idle minutes. */
+const STAYS_WARM_MS = 60_000;
+let warmUntil = 0;
 
 /** The host's first print starts a browser, which takes longer than the print. Called when an export may follow. */
 export function warmUpPrinting(): void {
-  if (!isWarm) printStudyPdf('Mivex', 'portrait').catch(() => {}); // a real export tells of its own failure
-  isWarm = true;
+  if (Date.now() < warmUntil) return;
+  warmUntil = Date.now() + STAYS_WARM_MS;
+  printStudyPdf('Mivex', 'portrait').catch(() => {}); // a real export tells of its own failure
 }

@@ -2,11 +2,14 @@ import type { PdfRequest } from '#contracts/pdf';
 import { mivexLocal } from './bridge.ts';
 
 type PageSave = Omit<Extract<PdfRequest, { action: 'save' }>, 'action'>;
+type Thumbnail = Omit<Extract<PdfRequest, { action: 'keepThumbnail' }>, 'action'>;
 
 /** The stored PDF of a document, into which the student's marks are written. */
 export const workingPdf = {
   read: (id: string) => mivexLocal().pdf({ action: 'read', id }),
   save: (page: PageSave) => mivexLocal().pdf({ action: 'save', ...page }),
+  keptThumbnail: (id: string) => mivexLocal().pdf({ action: 'thumbnail', id }),
+  keepThumbnail: (picture: Thumbnail) => mivexLocal().pdf({ action: 'keepThumbnail', ...picture }),
   openInPreview: (id: string) => mivexLocal().pdf({ action: 'open', id }),
   showInFinder: (id: string) => mivexLocal().pdf({ action: 'reveal', id }),
 };

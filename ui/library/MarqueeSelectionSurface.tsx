@@ -32,9 +32,11 @@ function pointOf({ currentTarget, clientX, clientY }: PointerEvent) {
   return { x: Math.min(Math.max(clientX - x, 0), width), y: Math.min(Math.max(clientY - y, 0), height) };
 }
 
+const tilesOf = (surface: Element) => surface.querySelectorAll<HTMLElement>('[data-library-selectable]');
+
 function measureTiles(surface: Element): Sweep['tiles'] {
   const { x, y } = surface.getBoundingClientRect();
-  return [...surface.querySelectorAll<HTMLElement>('[data-library-selectable]')].map((tile) => {
+  return [...tilesOf(surface)].map((tile) => {
     const { left, top, right, bottom } = tile.getBoundingClientRect();
     const key = tile.dataset.librarySelectable ?? '';
     return { key, left: left - x, top: top - y, right: right - x, bottom: bottom - y };
@@ -61,6 +63,9 @@ export function MarqueeSelectionSurface({ selected, onChange, children }: Marque
 
   function extend(event: PointerEvent) {
     if (sweep.current?.pointerId !== event.pointerId) return;
+    // More cards come as the student scrolls on with the button down.
+    const surface = event.currentTarget;
+    if (tilesOf(surface).length !== sweep.current.tiles.length) sweep.current.tiles = measureTiles(surface);
     const { start, base, tiles } = sweep.current;
     const { x, y } = pointOf(event);
     const box = {

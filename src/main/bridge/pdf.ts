@@ -1,8 +1,9 @@
 import { PDF_STATE_HEADER } from '#contracts/pdf';
 import type { Host } from '../host.ts';
+import { keepThumbnail, keptThumbnail } from '../local/working-pdf/index.ts';
 import type { Handlers } from './handlers.ts';
 
-export const pdfHandlers = ({ workingPdf, desktop, window, scheduleAssistantIndex }: Host) =>
+export const pdfHandlers = ({ workingPdf, database, desktop, window, scheduleAssistantIndex }: Host) =>
   ({
     async 'pdf:request'(request) {
       if (request.action === 'read' || request.action === 'save') {
@@ -11,6 +12,11 @@ export const pdfHandlers = ({ workingPdf, desktop, window, scheduleAssistantInde
         return answer;
       }
       const path = workingPdf.path(request.id);
+      if (request.action === 'thumbnail') return keptThumbnail(database, request.id, path);
+      if (request.action === 'keepThumbnail') {
+        keepThumbnail(database, request);
+        return null;
+      }
       await (request.action === 'open' ? desktop.openPdf(path) : desktop.revealFile(path));
       return { revision: '' };
     },

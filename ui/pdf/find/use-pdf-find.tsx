@@ -9,6 +9,9 @@ import { type FindResult, type PdfFindMatch, searchDocument, stepMatchIndex } fr
 /** Nothing moves before the typing pauses. */
 const TYPING_PAUSE_MS = 180;
 
+/** The pages on screen come first. */
+const READ_AHEAD_AFTER_MS = 700;
+
 interface Found extends FindResult {
   index: number;
   /** A new object at every step, so that a step onto the same match shows it again. */
@@ -18,6 +21,19 @@ interface Found extends FindResult {
 function showing(result: FindResult, index: number): Found {
   const match = result.matches[index];
   return { ...result, index: match ? index : -1, active: match ? { ...match } : null };
+}
+
+/** The texts are read while the student reads, so that the first search finds them there. */
+function useTextsReadAhead(doc: PdfDocument | null): void {
+  useEffect(() => {
+    if (!doc) return;
+    const wanted = new AbortController();
+    const timer = setTimeout(() => searchDocument(doc, '', wanted.signal), READ_AHEAD_AFTER_MS);
+    return () => {
+      clearTimeout(timer);
+      wanted.abort();
+    };
+  }, [doc]);
 }
 
 export function usePdfFind(
@@ -33,6 +49,7 @@ export function usePdfFind(
   const searched = open ? doc : null;
   const found = searched ? lastFound : undefined;
   const activeMatch = found?.active ?? null;
+  useTextsReadAhead(doc);
 
   useEffect(() => {
     if (!searched) return;

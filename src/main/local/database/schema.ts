@@ -167,6 +167,12 @@ export function createTables(db: Database): void {
       document_id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE,
       path TEXT NOT NULL
     );
+    CREATE TABLE IF NOT EXISTS document_thumbnails (
+      document_id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE,
+      revision TEXT NOT NULL,
+      width INTEGER NOT NULL,
+      jpeg BLOB NOT NULL
+    );
     PRAGMA user_version = 1;
   `);
 }

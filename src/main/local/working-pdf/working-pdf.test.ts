@@ -16,6 +16,7 @@ import * as made from '../../../../test/pdfs/index.ts';
 import { appearance, notes, png } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { openStore } from '../../../../test/pdfs/store.ts';
+import { keepThumbnail, keptThumbnail } from './index.ts';
 
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
 const stamp = (number: number, contents: string) => ({ name: `mivex:note-${number}`, contents });
@@ -88,6 +89,7 @@ describe('saving', () => {
     expect(state).toEqual({
       revision: sha256(lecture.file()),
       externalChanges: false,
+      markedPages: [1, 2],
       pagesToEmbed: [],
     });
     expect(lecture.original.equals(bytes)).toBe(true);
@@ -346,7 +348,12 @@ describe('other apps', () => {
 
     const { bytes, ...state } = await lecture.read();
     const frozen = { name: expect.stringMatching(/^external:[0-9a-f-]{36}$/), contents: 'mine' };
-    expect(state).toEqual({ revision: sha256(lecture.file()), externalChanges: true });
+    expect(state).toEqual({
+      revision: sha256(lecture.file()),
+      externalChanges: true,
+      markedPages: [],
+      pagesToEmbed: [],
+    });
     expect(lookAt(bytes).annotations).toContainEqual(frozen);
     expect(lecture.rows()).toEqual([]);
     expect(lecture.beside('recovery').map(String)).toEqual([JSON.stringify(rows)]);
@@ -436,4 +443,26 @@ test('a peek shows what a read would, and leaves a file that another app has cha
   expect(await peek()).toBeUndefined();
   expect(everything()).toEqual(before);
   expect(await lecture.read()).toMatchObject({ externalChanges: true, markedPages: [] });
+});
+
+test('a kept thumbnail serves until any program changes the file, and goes with its document', async () => {
+  const lecture = await lectureOf();
+  const { id, path } = lecture;
+  const kept = () => keptThumbnail(lecture.store.database, id, path);
+  const picture = { width: 240, jpeg: Buffer.from('first page') };
+  const keep = () => keepThumbnail(lecture.store.database, { id, revision: kept().revision, ...picture });
+  const changes = [
+    () => lecture.save(1, notes('mine')),
+    async () => writeFileSync(path, await annotateElsewhere(lecture.file())),
+  ];
+  for (const change of changes) {
+    keep();
+    await lecture.restart();
+    expect(kept().picture).toEqual(picture);
+    await change();
+    expect(kept().picture).toBeUndefined();
+  }
+  keep();
+  lecture.store.database.remove('documents', id);
+  expect(kept().picture).toBeUndefined();
 });
