@@ -2,6 +2,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { openUnwatchedWindow } from '../test/open-unwatched-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
+import { countAsIndexed } from '../test/pdfs/indexed.ts';
 import { handwriting } from '../test/pdfs/marks.ts';
 import { openStore } from '../test/pdfs/store.ts';
 import { timeToPicture } from '../test/watch-reading.ts';
@@ -31,8 +32,8 @@ const strokes = handwriting(STROKES, { perRow: 15, rowHeight: 54, points: 50 });
 for (let page_no = 1; page_no <= 100; page_no++) {
   store.database.mutate('annotations', { document_id: marked, page_no, strokes });
 }
+await countAsIndexed(store);
 await store.close();
-await app.indexed([unmarked, marked]);
 
 async function timeToOpen(id: string): Promise<number> {
   await app.evaluate(async (home) => history.pushState({}, '', home), '/courses');

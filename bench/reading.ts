@@ -4,6 +4,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { megabytesOf } from '../test/desktop/processes.ts';
 import { openUnwatchedWindow } from '../test/open-unwatched-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
+import { countAsIndexed } from '../test/pdfs/indexed.ts';
 import { openStore } from '../test/pdfs/store.ts';
 import { framesOfScrolling, SCROLLING_SPEED, timeToPicture } from '../test/watch-reading.ts';
 import { median, percentile, printFigure } from './figure.ts';
@@ -36,8 +37,8 @@ for (const scale of [1, 2]) {
     printFigure({ name: `${name}, at ${scale}x`, value, limit, unit });
   const store = openStore(app.userData);
   const [first = '', other = ''] = [1, 2].map(() => store.addDocument(lecture, 100));
+  await countAsIndexed(store);
   await store.close();
-  await app.indexed([first, other]);
   const timeToOpen = async (id: string) => {
     await app.evaluate(async (home) => history.pushState({}, '', home), '/courses');
     await pause(1000);

@@ -1,8 +1,6 @@
 import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { PDF_ROUTE } from '#contracts/pdf';
-import { LocalDatabase } from '../src/main/local/database/index.ts';
 import { Browser } from '../src/main/platform/chromium/browser.ts';
 import { until } from './desktop/until.ts';
 import { startHost } from './open-window.ts';
@@ -54,18 +52,6 @@ export async function openUnwatchedWindow(deviceScaleFactor: number) {
       });
       if (answer.exceptionDetails) throw new Error(answer.result.description);
       return answer.result.value;
-    },
-    /** A student's lectures were indexed long ago. That work, seconds of it, would be measured with anything else. */
-    async indexed(documentIds: string[]): Promise<void> {
-      // Any reading has the host look for what is new.
-      await page.send('Runtime.evaluate', { expression: `fetch('${PDF_ROUTE}none')` });
-      const database = new LocalDatabase(userData);
-      const entry = database.statement(
-        "SELECT 1 FROM local_preferences WHERE instr(key, ?) AND key NOT GLOB 'pdf-*'",
-      );
-      await until(() => {
-        if (!documentIds.every((id) => entry.get(id))) throw new Error('The lectures are not indexed.');
-      }).finally(() => database.close());
     },
     /** The host's and the browser's. */
     async processIds(): Promise<number[]> {

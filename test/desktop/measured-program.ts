@@ -44,10 +44,11 @@ export async function openMeasuredProgram() {
   const env = { ...process.env, MIVEX_USER_DATA: userData, PATH: folder + delimiter + process.env.PATH };
   const ended = new AbortController();
 
-  function start({ script = 'dist/main/index.js', browserFlags = '' } = {}) {
+  function start({ command = [process.execPath, 'dist/main/index.js'], browserFlags = '' } = {}) {
+    const [program = '', ...options] = command;
     rmSync(portFile, { force: true });
     const started = Date.now();
-    const host = spawn(process.execPath, [script], {
+    const host = spawn(program, options, {
       env: { ...env, FLAGS: browserFlags },
       stdio: 'inherit',
     });
@@ -59,7 +60,7 @@ export async function openMeasuredProgram() {
     return { started, end };
   }
 
-  const demo = start({ script: 'dist/demo/demo.js' });
+  const demo = start({ command: [process.execPath, 'dist/demo/demo.js'] });
   await until(() => inPage(portFile, async () => {}));
   await demo.end();
 
