@@ -1,5 +1,5 @@
 // What every model call of a round is told about the evidence.
-import { existsSync } from 'node:fs';
+import type { Row } from '#contracts/tables';
 import { discoveryMeaning } from '#core/prompts/assistant/records';
 import { followupToolGuide } from '#core/prompts/assistant/tools';
 import type { LocalFiles } from '../../local/files.ts';
@@ -21,19 +21,19 @@ export function availableRecords({ parts }: Turn, { facts }: Round) {
   return parts.store.sources().filter(({ courseId }) => courseIds.has(courseId));
 }
 
+type DocumentHeading = Pick<Row<'documents'>, 'id' | 'course_id' | 'title' | 'storage_path' | 'updated_at'>;
+
 /** The library's documents of these courses. */
 export function documentsOf({ parts }: Turn, courses: { id: string }[]) {
   const ids = JSON.stringify(courses.map(({ id }) => id));
-  return parts.database.rows(
-    'documents',
-    'WHERE course_id IN (SELECT value FROM json_each(?)) ORDER BY rowid',
-    [ids],
-  );
+  const select = `SELECT id, course_id, title, storage_path, updated_at FROM documents
+    WHERE course_id IN (SELECT value FROM json_each(?)) ORDER BY rowid`;
+  return parts.database.statement(select).all(ids) as DocumentHeading[];
 }
 
 function isStored(files: LocalFiles, storagePath: string): boolean {
   try {
-    return existsSync(files.documentPath(storagePath));
+    return files.hasDocument(storagePath);
   } catch {
     return false; // an invalid path
   }

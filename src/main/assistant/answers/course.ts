@@ -146,8 +146,10 @@ function checkedAnswer(reply: Reply, asked: CourseQuestion, evidence: Evidence) 
   const { appData, locale, course } = asked;
   const { basis, needsMoreEvidence, retrievalQuery } = reply;
   const bound = bindEvidence(reply, evidence, asked.coverage?.evidence.length ?? 0);
+  // An exam's topics may each bring the same passage, under a handle of its own.
+  const passages = new Map(Array.from(bound.values(), (citation) => [JSON.stringify(citation), citation]));
   const citations = [
-    ...bound.values(),
+    ...passages.values(),
     ...announcementCitations(reply.announcementIds ?? [], appData, reply.text),
   ];
   const answer = { citations, lastSyncedAt: course.lastSyncedAt, needsMoreEvidence, retrievalQuery };

@@ -3,6 +3,7 @@ import { text } from '#messages/text';
 import { joinAssistantAnswers } from '../citations/index.ts';
 import { assistantLimitation } from '../plan/index.ts';
 import { report, stream } from '../progress.ts';
+import { type AssistantSource, withoutCopies } from '../sources/index.ts';
 import { type Evidence, type Outcome, queryOf, type Round, type Turn } from '../state.ts';
 import { examCoverageBatches, materialCoverageBatches } from './batches.ts';
 import { chooseFiles } from './choice.ts';
@@ -49,7 +50,8 @@ export async function answerWithCoverage(
   }
   if (coverage.kind === 'literal_scan') {
     const sources = await readContents(turn, round, coverage, files);
-    return { answer: await literalMaterialAnswer(sources, coverage, turn.locale) };
+    const distinct = (named: AssistantSource[]) => withoutCopies(turn.parts, named, turn.signal);
+    return { answer: await literalMaterialAnswer(sources, coverage, turn.locale, distinct) };
   }
 
   const material = await readMaterial(turn, round, coverage, choice);

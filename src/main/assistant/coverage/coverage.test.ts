@@ -253,9 +253,11 @@ test('the files that hold a phrase are counted without a model, a copy only once
   const original = student.lecture('oscillator');
   const pdf = readFileSync(student.files.documentPath(original.storage_path));
   student.addLecture(pdf, { title: 'Copy', course_id: original.course_id });
+  // As long as the original, and yet another file: its header names another version.
+  student.addLecture(Buffer.from(pdf).fill('3', 7, 8), { title: 'Edition', course_id: original.course_id });
   const answer = await quantum().ask('Which files mention "ladder operators"?');
   expect(answer.text).toMatch(
-    /^I found 1 distinct saved file containing “ladder operators”\.\n- .*oscillator \[1\]$/,
+    /^I found 2 distinct saved files containing “ladder operators”\.\n- .*oscillator \[1\]\n- .*Edition \[2\]$/,
   );
   expect(student.steps()).toEqual(['plan']);
 });

@@ -51,38 +51,42 @@ function isComplete({ available, text, contentTruncated, pageCount, pageTexts = 
   return available && text !== '' && !contentTruncated && (!pageCount || readPages.size === pageCount);
 }
 
-/** How files are read for a scan. Copies need telling apart only among those that the answer will name. */
+/** How files are read for a scan: whether a phrase exists is settled by the first file that holds it. */
 export function scanSelection({ phrase, operation }: Scan) {
   const holdsPhrase = (source: AssistantSource) => findLiteralMaterial(source, phrase) !== undefined;
-  return {
-    literalScan: true,
-    stopAfter: operation === 'exists' ? holdsPhrase : undefined,
-    needsHash: (source: AssistantSource) => !isComplete(source) || holdsPhrase(source),
-  };
+  return { literalScan: true, stopAfter: operation === 'exists' ? holdsPhrase : undefined };
+}
+
+/** The files that the answer names: each with the phrase's place in it, or without if it wasn't read to its end. */
+async function scanFiles(sources: AssistantSource[], { phrase, operation }: Scan) {
+  const places = new Map<AssistantSource, ReturnType<typeof findLiteralMaterial>>();
+  for (const source of sources) {
+    const place = findLiteralMaterial(source, phrase);
+    if (place && operation === 'exists') return new Map([[source, place]]);
+    if (place || !isComplete(source)) places.set(source, place);
+    await nextTurn(); // a semester has thousands of pages
+  }
+  return places;
 }
 
 export async function literalMaterialAnswer(
   sources: AssistantSource[],
-  { phrase, operation }: Scan,
+  scan: Scan,
   locale: Locale,
+  withoutCopies: (sources: AssistantSource[]) => Promise<AssistantSource[]>,
 ): Promise<AssistantAnswerRecord> {
+  const { phrase } = scan;
   if (!patternOf(phrase)) return assistantLimitation(whichPhrase({}, { locale }));
-  const seen = new Set<string>();
+  const places = await scanFiles(sources, scan);
   const citations: AssistantCitation[] = [];
   const gaps: string[] = [];
-  const isSettled = () => operation === 'exists' && citations.length > 0;
-  for (const source of sources) {
-    const identity = source.contentHash ?? source.id;
-    if (seen.has(identity)) continue;
-    seen.add(identity);
-    const found = findLiteralMaterial(source, phrase);
-    if (found) citations.push({ sourceId: source.id, title: source.title, url: source.url, ...found });
-    else if (!isComplete(source)) gaps.push(source.title);
-    if (isSettled()) break;
-    await nextTurn(); // a semester has thousands of pages
+  for (const source of await withoutCopies([...places.keys()])) {
+    const place = places.get(source);
+    if (place) citations.push({ sourceId: source.id, title: source.title, url: source.url, ...place });
+    else gaps.push(source.title);
   }
 
-  const isPartial = gaps.length > 0 && !isSettled();
+  const isPartial = gaps.length > 0;
   const count = isPartial ? atLeast({ count: citations.length }, { locale }) : citations.length;
   const lines = [
     (citations.length === 1 ? foundOne : foundOther)({ count, phrase }, { locale }),

@@ -4,7 +4,7 @@ import { materialCoverageBatches } from './batches.ts';
 import { findLiteralMaterial, literalMaterialAnswer } from './literal.ts';
 import { filesNamed, groupParts } from './names.ts';
 
-const file = (title: string, pages: string[] = [], more: Partial<AssistantSource> = {}): AssistantSource => ({
+const file = (title: string, pages: string[] = []): AssistantSource => ({
   id: `document:${title}`,
   courseId: '',
   kind: 'file',
@@ -16,13 +16,14 @@ const file = (title: string, pages: string[] = [], more: Partial<AssistantSource
   available: true,
   pageTexts: pages.map((text, index) => ({ page: index + 1, text })),
   pageCount: pages.length,
-  ...more,
 });
 
 test.each([
   ['Lecture 2.1', ['A / Lecture 2.1']],
   ['lecture  2.1.PDF', ['A / Lecture 2.1']],
   ['Lecture 2.3', []],
+  ['Lecture 1.2', []],
+  ['Week 3.3', ['A / Week 03.3 - Heaps']],
   ['Lecture 2', ['A / Lecture 2.1', 'A / Lecture 2.2']],
   ['sort.py', ['A / sort.py']],
   ['Syllabus', ['A / Syllabus', 'B / Syllabus']],
@@ -33,6 +34,8 @@ test.each([
   const titles = [
     'Lecture 2.1',
     'Lecture 2.2',
+    'Week 3.1 - Trees',
+    'Week 03.3 - Heaps',
     'sort.py',
     'sort.c',
     'Syllabus',
@@ -60,20 +63,28 @@ describe('a phrase', () => {
 
   const files = [
     file('Scan', ['read', '']),
-    file('One', ['spin'], { contentHash: 'same' }),
-    file('Copy', ['spin'], { contentHash: 'same' }),
+    file('One', ['spin']),
+    file('Copy', ['spin']),
     file('Without', ['nothing']),
   ];
+  const distinct = async (named: AssistantSource[]) => named.filter(({ title }) => title !== 'Copy');
 
   test('is counted once in identical files, and a file that wasn’t read to its end is named', async () => {
-    expect(await literalMaterialAnswer(files, { phrase: 'spin', operation: 'count' }, 'en')).toMatchObject({
+    expect(
+      await literalMaterialAnswer(files, { phrase: 'spin', operation: 'count' }, 'en', distinct),
+    ).toMatchObject({
       text: 'I found at least 1 distinct saved file containing “spin”.\n- One [1]\nI couldn’t verify this material or coverage: Scan.',
       assistantEvidence: 'partial',
     });
   });
 
   test('that is found at all settles whether it exists', async () => {
-    const answer = await literalMaterialAnswer(files, { phrase: 'spin', operation: 'exists' }, 'ko');
+    const answer = await literalMaterialAnswer(
+      files,
+      { phrase: 'spin', operation: 'exists' },
+      'ko',
+      distinct,
+    );
     expect([answer.text, answer.assistantEvidence]).toEqual([
       '“spin”을(를) 포함하는 자료를 1개 찾았어요.\n- One [1]',
       undefined,

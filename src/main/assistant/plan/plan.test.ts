@@ -112,6 +112,7 @@ describe('an earlier answer', () => {
       text: 'Monday [1] [3].\n\n[2]',
       citations,
     });
+    expect(historicalEdit('[Page 9](slide:9) [1] [2] [3]', turn).text).toBe('Page 9 [1] [2] [3]');
     expect(() => historicalEdit('Monday [4].', turn)).toThrow('invalid source number');
     expect(() => historicalEdit('Monday [1], see https://example.org', turn)).toThrow('link');
   });

@@ -36,10 +36,13 @@ export function historicalSources(
   return { text: lines.join('\n'), citations, lastSyncedAt: answer.lastSyncedAt };
 }
 
-/** The new wording keeps every source of the checked answer, and gains no link. */
+/** The new wording keeps every source of the checked answer, and gains no link and no page button. */
 export function historicalEdit(written: string, { answer }: AssistantTurnRecord): AssistantAnswerRecord {
   const { citations, lastSyncedAt } = answer;
-  const edited = formatAssistantCitations(written, citations, undefined, [answer.text]);
+  const withCheckedPages = written.replace(/\[([^\]]*)\](\(slide:\d+\))/g, (link, label, target) =>
+    answer.text.includes(target) ? link : label,
+  );
+  const edited = formatAssistantCitations(withCheckedPages, citations, undefined, [answer.text]);
   const dropped = citations.map((_, index) => `[${index + 1}]`).filter((marker) => !edited.includes(marker));
   return { text: `${edited}\n\n${dropped.join(' ')}`.trim(), citations, lastSyncedAt };
 }

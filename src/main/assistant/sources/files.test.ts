@@ -100,7 +100,7 @@ describe('the files of a scope', () => {
     expect(withNotes?.pageTexts?.[1]?.text).toBe('Two\nStudent typed notes, page 2: ask Kim\nwhy?');
 
     const [scanned, copy] = await list(semester, { selection: { literalScan: true } });
-    expect([scanned?.text, scanned?.contentHash]).toEqual([copy?.text, copy?.contentHash ?? 'a hash']);
+    expect(scanned?.text).toBe(copy?.text);
     expect(
       await list(semester, { selection: { stopAfter: ({ text }) => text.includes('Two') } }),
     ).toHaveLength(1);

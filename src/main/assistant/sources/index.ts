@@ -2,6 +2,7 @@
 export { type AnnotationEvidence, readAssistantAnnotations } from './annotations.ts';
 export { assistantAnnouncements } from './announcements.ts';
 export { assistantAssignments } from './assignments.ts';
+export { withoutCopies } from './copies.ts';
 export { type AssistantFacts, assistantAppFacts, assistantSchedule, filteredSchedule } from './facts.ts';
 export { localAssistantSources, matchAssistantFiles, type ReadingOptions, typedNotes } from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';

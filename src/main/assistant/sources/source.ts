@@ -20,8 +20,6 @@ export interface AssistantSource
   > {
   pageTexts?: PageText[];
   pageCount?: number;
-  /** Of the stored bytes; only for a literal scan. */
-  contentHash?: string;
   contentTruncated?: true;
 }
 
