@@ -82,7 +82,7 @@ test('a lecture arrives with its PDF, marks and notes, and its marks are stamped
   expect(notesOf(stale)).toMatchObject([{ updated_at: '1970-01-01T00:00:00.000Z' }]);
 
   const { bytes, revision, pagesToEmbed } = await pdfs.execute({ action: 'read', id });
-  expect([pdf.equals(bytes), pagesToEmbed]).toEqual([true, [1]]);
+  expect([pdf.equals(bytes), pagesToEmbed]).toEqual([true, [2]]);
   await pdfs.execute({ action: 'save', id, revision, page: 2, ...notes('예전 필기') });
   expect(database.rows('annotations', 'WHERE document_id = ?', [id])).toEqual([
     { document_id: id, page_no: 2, ...annotations, updated_at: updated },
