@@ -2,6 +2,7 @@ import { SquarePen } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { ConversationListEntry } from '#contracts/assistant';
 import { text } from '#messages/text';
+import { leaveDeletedConversation } from '../data/active-assistant.ts';
 import { type ConversationChange, searchConversations, updateConversation } from '../data/conversations.ts';
 import { describeActionError } from '../data/errors.ts';
 import { useWindowEvent } from '../data/events.ts';
@@ -67,15 +68,18 @@ export function ConversationHistory({ selected, onNew, onSelect }: ConversationH
 
   async function update(entry: ConversationListEntry, change: ConversationChange) {
     if (!entry.scope) return;
+    const chat = { scope: entry.scope, conversationId: entry.id };
     try {
-      await updateConversation({ scope: entry.scope, conversationId: entry.id }, change);
+      await updateConversation(chat, change);
     } catch (failure) {
       return setError(describeActionError(failure));
     }
     if (change.deleted === undefined) return;
     setDeleted(change.deleted ? entry : undefined);
     newButton.current?.focus(); // the button that was used is about to go
-    if (change.deleted && conversationChatKey(entry) === selected) onNew();
+    if (!change.deleted) return;
+    leaveDeletedConversation(chat);
+    if (conversationChatKey(entry) === selected) onNew();
   }
 
   function showEntries() {

@@ -23,12 +23,7 @@ const storedSchema = z.object({
 });
 
 export function readActiveAssistant(): ActiveAssistant | undefined {
-  const stored = storedSchema.safeParse(readStoredJson(activeKey)).data;
-  if (!stored) return undefined;
-  return {
-    ...stored,
-    conversationId: stored.conversationId ?? readSelectedConversation(stored.scope),
-  };
+  return storedSchema.safeParse(readStoredJson(activeKey)).data;
 }
 
 export function saveActiveAssistant({ scope, label, conversationId, title }: ActiveAssistant): void {
@@ -40,4 +35,10 @@ export const readSelectedConversation = (scope: AssistantScope) =>
 
 export function saveSelectedConversation({ scope, conversationId = '' }: Chat): void {
   writeStored(selectedKey(scope), conversationId);
+}
+
+/** A scope must not lead back into a deleted conversation: whatever is asked there would be hidden with it. */
+export function leaveDeletedConversation({ scope, conversationId }: Chat): void {
+  if (readSelectedConversation(scope) !== conversationId) return;
+  saveSelectedConversation({ scope, conversationId: crypto.randomUUID() });
 }

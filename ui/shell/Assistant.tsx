@@ -19,7 +19,7 @@ export function AssistantSidecar({ target }: { target: AssistantTarget }) {
         scope={scope}
         label={label}
         initialQuestion={question}
-        initialConversationId={conversationId}
+        conversationId={conversationId}
         initialTitle={title}
         onInitialQuestionConsumed={target.forgetQuestion}
         onSelect={target.changeScope}

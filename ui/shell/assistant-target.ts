@@ -5,6 +5,7 @@ import { text } from '#messages/text';
 import {
   type ActiveAssistant,
   readActiveAssistant,
+  readSelectedConversation,
   saveActiveAssistant,
   saveSelectedConversation,
 } from '../data/active-assistant.ts';
@@ -44,7 +45,11 @@ export type AssistantTarget = ReturnType<typeof useAssistantTarget>;
 export function useAssistantTarget(place: Place, navigation: Navigation) {
   const navigate = useNavigate();
   const [active, setActive] = useState(readActiveAssistant);
-  const shown = active ?? defaultAssistantTarget(place, navigation);
+  const target = active ?? defaultAssistantTarget(place, navigation);
+  const shown = {
+    ...target,
+    conversationId: target.conversationId ?? readSelectedConversation(target.scope),
+  };
 
   function activate(next: ActiveAssistant) {
     setActive(next);
