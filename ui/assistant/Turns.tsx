@@ -104,6 +104,7 @@ function TurnList({ turns, pending, setError, beside }: TurnListProps) {
     // biome-ignore lint/a11y/noNoninteractiveTabindex: the keys scroll it
     <section ref={list} className={styles.turns} tabIndex={0} aria-label={messages()} onScroll={onScroll}>
       <div aria-busy={!!pending && !beside}>
+        <h2>{messages()}</h2>
         {shownTurns.map(({ id, question, answer }) => (
           <Turn key={id} question={question}>
             <StoredAnswer answer={answer} beside={beside} onOpenSource={openSource} />

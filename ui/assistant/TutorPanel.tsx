@@ -103,6 +103,7 @@ function TutorChat(props: TutorChatProps) {
           aria-expanded={isPicking}
           disabled={isBusy}
           onClick={() => setPicking(!isPicking)}
+          onKeyDown={({ key }) => key === 'Escape' && isPicking && showComposer()}
         >
           <History />
         </IconButton>

@@ -28,6 +28,14 @@ const aboutDates = /\bdue\b|deadline|\bexam\b|midterm|quiz|homework|마감|과�
 const aboutThisPage = /\bthis\b|\bhere\b|\bselect|이 (?:페이지|부분|슬라이드|쪽)|이거|여기|선택/i;
 const aboutAll = /summar|overview|key (?:ideas|points|concepts)|요약|정리|핵심/i;
 
+const aboutExample = /example|예제|예시/i;
+
+/** As a model writes them: in both languages, and without the question's particles. */
+const searchTerms = (question: string) =>
+  ['quiz 퀴즈', 'midterm 중간고사', 'final 기말고사', 'homework assignment 과제', 'exam 시험'].find((terms) =>
+    new RegExp(terms.replace(/(\w+) /g, '\\b$1\\b|'), 'i').test(question),
+  ) ?? question;
+
 const quoteRecord = ({ title, excerpt }: Evidence) =>
   `**${quotable(title)}:** ${quotable(excerpt.replace(/^Saved deadline: (.{10})T(.{5}).*/, '$1 $2 ·'))}`;
 
@@ -35,7 +43,7 @@ export function tutorStep({ text, language }: Asked) {
   const [input = '', ...labels] = text.split('\n');
   const { question, currentPage, availableActions, evidence }: TutorInput = JSON.parse(input);
   if (aboutDates.test(question) && availableActions.includes('course_lookup')) {
-    return { action: 'course_lookup', kind: 'records', query: question };
+    return { action: 'course_lookup', kind: 'records', query: searchTerms(question) };
   }
   const say = (item: Evidence, isBrief = false) =>
     item.kind ? quoteRecord(item) : tell(item, language, isBrief);
@@ -57,6 +65,11 @@ export function tutorStep({ text, language }: Asked) {
   if (aboutAll.test(question) && !/page|slide|페이지|쪽/i.test(question)) {
     const everyFew = pages.filter((_, index) => (index + 1) % Math.ceil(pages.length / 6) === 0);
     return answer(everyFew, (line) => `- ${line}`);
+  }
+  if (aboutExample.test(question)) {
+    const inside = pages.slice(1);
+    const worked = inside.find(({ excerpt }) => aboutExample.test(excerpt)) ?? inside[0];
+    return answer(worked ? [worked] : current);
   }
   if (aboutThisPage.test(question)) return answer(current);
   const inBothLanguages = (item: Evidence) => `${item.excerpt} ${tell(item, 'en')} ${tell(item, 'ko')}`;

@@ -41,19 +41,21 @@ const documentAnswerSchema = z.object({
 interface DocumentQuestion extends MaterialQuestion {
   documentId: string;
   source: AssistantSource | undefined;
+  /** The pages around the question's hits were not enough: they would only be chosen again. */
+  isBroad?: boolean;
 }
 
 export async function answerLocalDocument(
   parts: AssistantParts,
   asked: DocumentQuestion,
 ): Promise<MaterialAnswer> {
-  const { source, question, locale, signal, attachment, appData } = asked;
+  const { source, question, locale, signal, attachment, appData, isBroad } = asked;
   const document = parts.database.find('documents', asked.documentId);
   if (!document || !source) throw new Error('This file is no longer in your local library.');
 
   const pdf = await readStoredPdf(parts, document, signal);
   const { pageCount, pages, bytes } = await cutPages(parts, pdf, signal, (count) =>
-    selectDocumentPages(source, count, question, attachment && [attachment.page]),
+    selectDocumentPages(source, count, question, attachment && [attachment.page], { isBroad }),
   );
   const bundle = { sourceId: source.id, title: source.title, pages, bytes };
   const pageTexts = (source.pageTexts ?? []).filter(({ page }) => pages.includes(page));

@@ -120,6 +120,17 @@ describe('an answer from one PDF', () => {
     ]);
   });
 
+  test('gets all pages when those around the hits were not enough, unless the student has named some', async () => {
+    const { fromDocument, willReply, calls } = await openCourse();
+    for (const more of [{}, { isBroad: true }, { isBroad: true, question: 'What is on page 2?' }]) {
+      willReply({ text: 'This.', pages: [2] });
+      await fromDocument(more);
+    }
+    expect(calls()).toMatchObject(
+      [[1, 2, 3, 4], [1, 2, 3, 4, 5], [2]].map((originalPages) => ({ input: { originalPages } })),
+    );
+  });
+
   test.each([
     [{ text: '[[page:2]]', pages: [2] }, 'outside its supplied original pages'],
     [{ text: 'Trust me.' }, 'needs a supplied physical page'],

@@ -54,7 +54,13 @@ export async function draftFromMaterials(
   const appData = { ...evidence.tools, verificationFeedback: round.feedback };
   const readable = sources.map((source) => withVisualPages(source, bundles));
   const answer = documentId
-    ? await answerLocalDocument(parts, { ...asked, documentId, source: files[0], appData })
+    ? await answerLocalDocument(parts, {
+        ...asked,
+        documentId,
+        source: files[0],
+        appData,
+        isBroad: round.number > 0,
+      })
     : await answerCourse(parts, {
         ...asked,
         course: localStudyContext,

@@ -51,11 +51,12 @@ export function selectDocumentPages(
   pageCount: number,
   question: string,
   given: readonly number[] = [],
+  { isBroad = false } = {},
 ): number[] {
   const all = pageRange(1, pageCount);
   const requested = [...given, ...mentionedPages(question, pageCount)];
   if (!requested.every((page) => all.includes(page))) throw outside(pageCount);
-  const wanted = requested.length ? requested : rankedPages(source, question);
+  const wanted = requested.length || isBroad ? requested : rankedPages(source, question);
   const chosen = all.filter((page) => wanted.includes(page));
   return chosen.length ? chosen : all;
 }
