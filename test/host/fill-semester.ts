@@ -4,18 +4,21 @@ import { chromiumPlatform } from '../../src/main/platform/chromium/index.ts';
 import { openOutsideWorld } from '../stand-ins/index.ts';
 import { runWithStandIns } from './index.ts';
 import { fillSemester, publishTerm } from './semester.ts';
+import { study } from './studied/index.ts';
 
+const [folder = '', stage] = process.argv.slice(2);
 const outside = await openOutsideWorld();
 
 process.exit(
   await runWithStandIns({
     platform: chromiumPlatform({ tellAddress() {} }),
-    userData: resolve(process.argv[2] ?? ''),
+    userData: resolve(folder),
     fetch: outside.fetch,
     system: () => ({ openExternal: async (url) => void (await outside.signIn(url)) }),
     async beforeWindow(host) {
       publishTerm(host);
       await fillSemester(host);
+      if (stage === 'studied') await study(host);
       setImmediate(() => host.window.close()); // once it is open
     },
   }),

@@ -36,13 +36,19 @@ function edition(): string {
   return `${seoulDate(new Date())}-${hash.digest('hex').slice(0, 12)}`;
 }
 
-function fill(folder: string, onFill: () => void): void {
-  onFill();
+/** A semester that is only synced, or one in which the student has worked too. */
+export type Stage = 'synced' | 'studied';
+
+function fill(folder: string, stage: Stage): void {
   for (const name of readdirSync(shelf)) {
-    if (!name.startsWith('lock')) rmSync(join(shelf, name), { recursive: true });
+    const isKept = name.startsWith('lock') || (name.startsWith(edition()) && !name.endsWith('.unfinished'));
+    if (!isKept) rmSync(join(shelf, name), { recursive: true });
   }
   const unfinished = `${folder}.unfinished`;
-  execFileSync(process.execPath, [fillProgram, unfinished], { stdio: 'inherit', timeout: FILL_LIMIT_MS });
+  execFileSync(process.execPath, [fillProgram, unfinished, stage], {
+    stdio: 'inherit',
+    timeout: FILL_LIMIT_MS,
+  });
   renameSync(unfinished, folder);
 }
 
@@ -61,15 +67,16 @@ function keepTextIndex(original: string, copy: string): void {
 }
 
 /** Returns the folder that holds the semester, which it fills first if need be. */
-export function filledSemester(onFill = () => {}): string {
-  const folder = join(shelf, edition());
+export function filledSemester(stage: Stage = 'synced', onFill = () => {}): string {
+  const folder = join(shelf, `${edition()}-${stage}`);
   if (existsSync(folder)) return folder;
+  onFill();
   mkdirSync(shelf, { recursive: true });
   // Stories start side by side: one fills, the others wait. This lock ends with its process, however that ends.
   const lock = new Sqlite(join(shelf, 'lock'), { timeout: FILL_LIMIT_MS });
   try {
     lock.exec('BEGIN EXCLUSIVE');
-    if (!existsSync(folder)) fill(folder, onFill);
+    if (!existsSync(folder)) fill(folder, stage);
     return folder;
   } finally {
     lock.close();
@@ -77,9 +84,9 @@ export function filledSemester(onFill = () => {}): string {
 }
 
 /** Makes `userData` that of a student in mid-semester. A folder that has been used already stays as it is. */
-export function copySemester(userData: string, onFill?: () => void): void {
+export function copySemester(userData: string, stage?: Stage, onFill?: () => void): void {
   if (existsSync(join(userData, 'mivex.sqlite'))) return;
-  const folder = filledSemester(onFill);
+  const folder = filledSemester(stage, onFill);
   mkdirSync(userData, { recursive: true, mode: 0o700 });
   for (const name of readdirSync(folder).filter((each) => studentsOwn.test(each))) {
     cpSync(join(folder, name), join(userData, name), { recursive: true });
