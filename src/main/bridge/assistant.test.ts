@@ -1,0 +1,48 @@
+import { expect, onTestFinished, test, vi } from 'vitest';
+import { assistantReplyFailure } from '#contracts/assistant';
+import { providerMessages, StructuredOutputError } from '#contracts/provider-messages';
+import { openScriptedModel } from '../../../test/open-scripted-model.ts';
+import { Assistant } from '../assistant/index.ts';
+import type { AssistantQuestion } from '../assistant/parts.ts';
+import type { Host } from '../host.ts';
+import { Requests } from '../local/request-context.ts';
+import { assistantHandlers } from './assistant.ts';
+
+/** Asks in Korean; `work` stands for the turn. */
+async function ask(work: (question: AssistantQuestion, requests: Requests) => void) {
+  const { parts, semester } = await openScriptedModel();
+  const requests = new Requests({ work: { begin: () => () => {} }, activeAccountId: () => undefined });
+  const assistant = new Assistant(parts, async (_parts, question) => {
+    work(question, requests);
+    return { text: 'Done.', citations: [], lastSyncedAt: null };
+  });
+  const send = vi.fn();
+  const handlers = assistantHandlers({ assistant, requests, window: { send } } as unknown as Host);
+  const question = { scope: semester, question: '왜?', locale: 'ko', requestId: 'one' } as const;
+  await handlers['assistant:request']({ action: 'ask', ...question });
+  return send.mock.calls.map(([, { text }]) => text);
+}
+
+test('a growing text is sent at intervals, but taken back at once', async () => {
+  const clock = vi.spyOn(performance, 'now').mockReturnValue(0);
+  onTestFinished(() => clock.mockRestore());
+  const sent = await ask(({ onText, onActivity }) => {
+    for (const text of ['A', 'AB', '', 'C']) onText?.(text);
+    onActivity?.([]);
+    clock.mockReturnValue(80);
+    onText?.('CD');
+  });
+  expect(sent).toEqual(['A', '', 'C', 'CD']);
+});
+
+test('an unusable or cut-off answer may be asked for again; any other failure keeps its words', async () => {
+  const failing = (error: Error) => () => {
+    throw error;
+  };
+  const tryAgain = assistantReplyFailure({}, { locale: 'ko' });
+  await expect(ask(failing(new StructuredOutputError()))).rejects.toThrow(tryAgain);
+  await expect(ask((_, requests) => requests.cancelAll())).rejects.toThrow(tryAgain);
+  await expect(ask(failing(new Error(providerMessages.allowance)))).rejects.toThrow(
+    providerMessages.allowance,
+  );
+});
