@@ -3,7 +3,7 @@ import { setLocaleSource } from '#messages/text';
 import * as deck from '../../../test/documents/deck.ts';
 import { asZipBomb, type Files, zipOf } from '../../../test/documents/package.ts';
 import { loadPageBitmap, openPdfDocument } from '../../pdf/engine/index.ts';
-import { presentationSourceText, presentationToPdf } from './index.ts';
+import { presentationToPdf } from './index.ts';
 
 const { run, shape, textBox } = deck;
 const fileOf = (bytes: Uint8Array<ArrayBuffer>, name = 'Deck.PPTX') => new File([bytes], name);
@@ -37,14 +37,14 @@ test('visible slides become pages in their order; the text has hidden ones too',
     hidden: ![1, 9, 11].includes(index),
   }));
   const file = fileOf(await deck.deckFile(slides));
-  const { file: pdf, pageCount, pagePaths } = await presentationToPdf(file);
+  const { file: pdf, pageCount, text } = await presentationToPdf(file);
   expect([pdf.name, pageCount]).toEqual(['Deck.pdf', 3]);
   for (const [page, index] of [1, 9, 11].entries()) {
     const count = await lookAtPage(pdf, page + 1);
     expect(count([index * 80 + 10, 210, 60, 60])).toBe(3600);
   }
   const marks: Record<number, string> = { 1: '[Page 1]\n', 9: '[Page 2]\n', 11: '[Page 3]\n' };
-  expect(await presentationSourceText(file, pagePaths)).toBe(
+  expect(text).toBe(
     slides
       .map((_, at) => `[ppt/slides/slide${at + 1}.xml]\n${marks[at] ?? ''}슬라이드 ${at + 1}`)
       .join('\n\n'),
@@ -56,7 +56,7 @@ test('the text has formulas on one line, and the signs of symbol fonts as what t
   const square = `<m:sSup><m:e>${sign('𝑏')}</m:e><m:sup>${sign('2')}</m:sup></m:sSup>`;
   const formula = `<m:oMath><m:f><m:num>${square}</m:num><m:den>${sign('2𝑎')}</m:den></m:f></m:oMath>`;
   const file = fileOf(await deck.deckFile([{ shapes: textBox(run('ab', 'Symbol') + formula) }]));
-  expect(await presentationSourceText(file, [])).toBe('[ppt/slides/slide1.xml]\nαβ (b^2)/(2a)');
+  expect((await presentationToPdf(file)).text).toBe('[ppt/slides/slide1.xml]\n[Page 1]\nαβ (b^2)/(2a)');
 });
 
 const lines = (count: number) => `<a:p>${run('Line')}</a:p>`.repeat(count);
