@@ -40,6 +40,7 @@ function preparePage(): void {
   document.title = ''; // it would become the title of the PDF
   document.fonts.add(ownFont);
   document.body.style.fontFamily = ownFamily; // for a text without a list of fonts that can be read
+  document.body.style.fontVariantLigatures = 'none'; // a search for "file" would miss "ﬁle"
   document.body.style.margin = '0';
   // Otherwise all is laid out for the screen too, before the printing and after it.
   paperSizes.insertRule('@media screen { body { display: none } }');
