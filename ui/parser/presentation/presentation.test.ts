@@ -128,6 +128,15 @@ test('what cannot be drawn gets a notice in its place, and the rest of the slide
   expect(filled).toEqual([true, true, true, true, true]);
 });
 
+test('a chart whose logarithmic axis is drawn as a plain one says so', async () => {
+  const axis = '<valAx><scaling><logBase val="10"/></scaling></valAx></plotArea>';
+  const count = await lookAtSlide(
+    { shapes: deck.chart([0, 100, 800, 400], 'bars'), links: { bars: ['chart', '../charts/chart1.xml'] } },
+    { 'charts/chart1.xml': deck.chartXml('barChart', [1, 1000]).replace('</plotArea>', axis) },
+  );
+  expect(count([0, 88, 800, 24], noticeGrey)).toBeGreaterThan(10_000);
+});
+
 const oneSlide = () => deck.deckFile([{ shapes: textBox(run('A')) }]);
 const notConverted = 'Mivex에서 PDF로 변환하지 못했어요. 원본 파일을 열어 확인해 주세요.';
 
