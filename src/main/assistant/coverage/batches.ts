@@ -1,6 +1,7 @@
 // Cuts what has to be read into pieces that one answer and one review can each take in.
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type AssistantSource, documentIdOf, type RetrievalHit, retrieve } from '../sources/index.ts';
+import { assignedPages } from './assigned-pages.ts';
 import type { ExamTopic } from './exam-scope.ts';
 
 const PASSAGE_LENGTH = 1800;
@@ -69,7 +70,10 @@ export function materialCoverageBatches(
   const passages = sources.flatMap((source): Passage[] =>
     isWhole ? wholePassages(source, anchoredPages.get(source.id)) : retrieve(focus, [source]).slice(0, 5),
   );
-  const limit = isWhole ? WHOLE_BATCH : FOCUSED_BATCH;
+  return cut(passages, isWhole ? WHOLE_BATCH : FOCUSED_BATCH).map(batchOf);
+}
+
+function cut(passages: Passage[], limit: typeof WHOLE_BATCH): Passage[][] {
   const batches: { evidence: Passage[]; characters: number; pictures: number }[] = [];
   for (const passage of passages) {
     const { length } = passage.excerpt;
@@ -87,31 +91,41 @@ export function materialCoverageBatches(
     batch.characters += length;
     if (passage.visual) batch.pictures++;
   }
-  return batches.map(({ evidence }) => batchOf(evidence));
+  return batches.map(({ evidence }) => evidence);
 }
 
-/** Each topic comes with its official statement and the best three passages on it. */
+/** The best three passages on a topic, and the pages that it assigns. */
+function passagesOn(topic: ExamTopic, sources: AssistantSource[]): Passage[] {
+  const assigned = assignedPages(topic, sources);
+  const pages = assigned ? wholePassages(assigned.file).filter(({ page }) => assigned.isAssigned(page)) : [];
+  const hits = retrieve(topic.topic, sources).filter(({ score }) => score > 0);
+  return [...hits.slice(0, 3), ...pages];
+}
+
+const placeOf = ({ source, page, position, excerpt }: Passage) => [source.id, page, position, excerpt].join();
+
+/** Each topic comes with its official statement and the passages on it. */
 export async function examCoverageBatches(
   topics: ExamTopic[],
   sources: AssistantSource[],
 ): Promise<CoverageBatch[]> {
   const found: { topic: string; statement: Passage; hits: Passage[] }[] = [];
-  for (const { topic, quote, source } of topics) {
+  for (const one of topics) {
     await nextTurn(); // each topic is a search of all the files
-    const hits = retrieve(topic, sources).filter(({ score }) => score > 0);
-    found.push({
-      topic,
-      statement: { source, excerpt: quote, position: 0, score: 1 },
-      hits: hits.slice(0, 3),
-    });
+    const statement = { source: one.source, excerpt: one.quote, position: 0, score: 1 };
+    found.push({ topic: one.topic, statement, hits: passagesOn(one, sources) });
   }
-  return Array.from({ length: Math.ceil(found.length / TOPICS_PER_BATCH) }, (_, index) => {
+  return Array.from({ length: Math.ceil(found.length / TOPICS_PER_BATCH) }).flatMap((_, index) => {
     const group = found.slice(index * TOPICS_PER_BATCH, (index + 1) * TOPICS_PER_BATCH);
-    return {
-      evidence: group.flatMap(({ statement, hits }) => [statement, ...hits]),
-      needs: group.map(({ topic }) => topic),
-      requiredIds: [],
-      missing: group.filter(({ hits }) => !hits.length).map(({ topic }) => topic),
-    };
+    const passages = group.flatMap(({ statement, hits }) => [statement, ...hits]);
+    const distinct = [...new Map(passages.map((passage) => [placeOf(passage), passage])).values()];
+    const missing = group.filter(({ hits }) => !hits.length).map(({ topic }) => topic);
+    return cut(distinct, WHOLE_BATCH).map((evidence) => {
+      const places = new Set(evidence.map(placeOf));
+      const treated = group.filter(({ statement, hits }) =>
+        [statement, ...hits].some((passage) => places.has(placeOf(passage))),
+      );
+      return { evidence, needs: treated.map(({ topic }) => topic), requiredIds: [], missing };
+    });
   });
 }

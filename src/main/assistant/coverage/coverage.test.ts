@@ -217,12 +217,22 @@ describe('an exam', () => {
       excerpt: expect.stringMatching(/pages 16–41/),
     });
     expect(answer.citations.at(-1)?.sourceId).toMatch(/^document:/);
+    const read = student.calls.flatMap(({ input }) => input.evidence ?? []).map(({ page }) => page);
+    expect(read).toEqual(expect.arrayContaining(Array.from({ length: 26 }, (_, index) => 16 + index)));
   });
 
   const fromSyllabus = (topic: string, quote: string) => (call: ModelCall) => {
     const { id } = call.input.sources.find(({ kind }: { kind: string }) => kind === 'syllabus');
     return { decision: 'confirmed', topics: [{ topic, quote, sourceId: id }] };
   };
+
+  test('whose topic is a lecture has all of that lecture read', async () => {
+    const { ask } = signals();
+    reply('examScope', fromSyllabus('Week 3 convolution', 'Signals, systems, convolution'));
+    await ask('Summarise what the midterm covers');
+    const read = student.calls.flatMap(({ input }) => input.evidence ?? []);
+    expect(read.filter(({ title }) => title.endsWith('Convolution'))).toHaveLength(12);
+  });
 
   test('whose scope stands in the syllabus links to it in the app', async () => {
     const { ask } = signals();

@@ -16,7 +16,7 @@ export const normalized = (text: string) => text.normalize('NFKC').toLowerCase()
 const fileName = (title: string) => title.split(' / ').at(-1) ?? title;
 
 /** Digits alone are no extension: "Lecture 2.1" isn't "Lecture 2". */
-const basename = (title: string) => fileName(title).replace(/\.(?!\d+$)[a-z\d]{1,5}$/i, '');
+export const basename = (title: string) => fileName(title).replace(/\.(?!\d+$)[a-z\d]{1,5}$/i, '');
 
 /** A long PDF is stored in parts, whose titles end in their pages. */
 const partSuffix = / · (\d+)–(\d+)$/;
