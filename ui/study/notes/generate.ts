@@ -10,6 +10,7 @@ import {
   type OpenDocumentSource,
   readPageTexts,
 } from '../../pdf/pane/index.ts';
+import { inSentences } from './sentences.ts';
 import type { NotesSettings } from './settings.ts';
 
 const TELL_EVERY_MS = 60;
@@ -41,12 +42,13 @@ export async function writeNotes(lecture: Lecture, settings: NotesSettings, { on
   const { documentId, sourceTime, doc, annotations } = lecture;
   const annotationPages = annotatedPageNumbers(annotations, doc.pageCount);
   onLabel(m.study_preparing_pdf());
-  const [imagePaths, pageTexts] = await Promise.all([
+  const [imagePaths, extracted] = await Promise.all([
     uploadChosenPages(lecture, annotationPages, (done, total) =>
       onLabel(m.study_preparing_annotations({ done, total })),
     ),
     readPageTexts(doc),
   ]);
+  const pageTexts = extracted.map(({ page, text }) => ({ page, text: inSentences(text) }));
   const typedNotes = collectTypedNotes(annotations);
   const sources = { imagePaths, annotationPages, pageTexts, typedNotes, typedNoteCount: typedNotes.length };
 
