@@ -11,16 +11,10 @@ import { jsonError, reportFailure, streamReply, type Writing } from '../replies.
 import { downloadPdf, downloadSlideImages } from '../sources.ts';
 import { recordLlmUsage } from '../usage.ts';
 import { writeText } from '../write-text.ts';
-import {
-  buildStudyNotesInventory,
-  STUDY_NOTES_EVIDENCE_VERSION,
-  validateStudyNotesEvidence,
-} from './evidence.ts';
+import { checkNotes } from './check.ts';
+import { buildStudyNotesInventory, STUDY_NOTES_EVIDENCE_VERSION } from './evidence.ts';
 import { normalizeNotesInput } from './request.ts';
-import { applyStudyNotesReview } from './review.ts';
-import { sanitizeNotesMarkdown } from './sanitize.ts';
 import { storeNotes } from './stored.ts';
-import { parseNotes } from './tree.ts';
 
 const failed = m.study_notes_err({}, { locale: 'en' });
 
@@ -90,13 +84,7 @@ async function streamStudyNotesFromPdf(
   const messages = buildPdfStudyNotesMessages(prompt + studyNotesEvidencePrompt(inventory), pdf, annotated);
   const providerOptions = { openai: { reasoningEffort: 'high' } };
   const { text, ...call } = await writeText(model, { messages, providerOptions }, writing);
-
-  const cleaned = sanitizeNotesMarkdown(text);
-  if (!cleaned.trim()) throw new Error('The summary is incomplete. Try again.');
-  return {
-    content: validateStudyNotesEvidence(applyStudyNotesReview(parseNotes(cleaned)), inventory),
-    ...call,
-  };
+  return { content: await checkNotes({ text, inventory }, writing.signal), ...call };
 }
 
 function buildPdfStudyNotesMessages(
