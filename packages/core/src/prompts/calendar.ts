@@ -12,13 +12,13 @@ export const CALENDAR_SYSTEM_PROMPT = [
 
   'Include an announcement-only task even without a structured assignment source. An announcement establishes an assignment when its explicit task and date appear together. Use kind=assignment for coursework, readings and submission deadlines; a submission during class is not a class event. Keep the contiguous original task passage and the submission requirements in detail. A deadline during class without a supported clock time has time=null. A task without a supported explicit date stays date=null,status=review. Do not create tasks merely from general policies or past examples.',
 
-  'Give stable semantic keys, such as "midterm", "final", "quiz-1", "class-YYYY-MM-DD" and "assignment-task-name". Updates to the same event use the same key. Return conflicting candidates from different sources separately under the same key.',
+  'Give stable semantic keys, such as "midterm", "final", "quiz-1", "class-YYYY-MM-DD" and "assignment-task-name". Updates to the same event use the same key. Return conflicting candidates from different sources separately under the same key. A vaguer or tentative earlier mention is no conflict: once a source gives the firm date, return that one alone.',
 
-  'Use supersedesSourceId only when a newer announcement explicitly changes or cancels the same earlier event, and quote that change, with the words that call it one (moved, postponed, changed, cancelled, 변경, 연기, 취소). Then return the newest state alone, not the dates that it replaces.',
+  'Use supersedesSourceId only when a newer announcement explicitly changes or cancels the same earlier event, and quote that change, with the words that call it one (moved, postponed, extended, changed, cancelled, 변경, 연기, 연장, 취소). Then return the newest state alone, not the dates that it replaces. An event that is postponed without a new date is such a change too, and is not cancelled: date=null,time=null,status=review.',
 
-  'Structured assignment sources with dueAt already make assignment events. Do not repeat those deadlines, or another announcement of the same task and deadline, unless an announcement explicitly changes or cancels them. Such a change takes the exact title of the structured assignment and names it in supersedesSourceId, however often it has moved. This must not suppress different announcement-only tasks.',
+  'Structured assignment sources with dueAt already make assignment events. Do not repeat those deadlines, or another announcement of the same task and deadline, unless an announcement explicitly changes or cancels them. Such a change takes the exact title of the structured assignment and names it in supersedesSourceId, however often it has moved. Where dueAt (UTC, nine hours behind Seoul) already is the announced new deadline, return the change all the same if the announcement writes both its date and its clock time in digits, and otherwise nothing for that task. This must not suppress different announcement-only tasks.',
 
-  'An unspecified date is null, never a guess. Do not mark tentative events confirmed.',
+  'An exam that no source dates more exactly than by its week is returned with date=null,status=review. An unspecified date is null, never a guess. Do not mark tentative events confirmed: they keep their written date and time, with status=review.',
 ].join(' ');
 
 export const buildCalendarPrompt = (evidenceJson: string) =>

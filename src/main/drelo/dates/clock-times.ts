@@ -1,4 +1,5 @@
 // The times of day that a quote names.
+import { matchesOf } from './matches.ts';
 
 const period = String.raw`[ap]\.?m\.?(?![a-z])`;
 
@@ -16,7 +17,7 @@ interface Clock {
   period?: string;
 }
 
-interface ClockRange {
+export interface ClockRange {
   text: string;
   index: number;
   /** HH:MM, or empty where no such time exists. */
@@ -26,19 +27,22 @@ interface ClockRange {
   sharesPeriod: boolean;
 }
 
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
 /** HH:MM, or empty where no such time exists. */
 function clockTime(hour: number, minute: number, period?: string): string {
   if (minute > 59 || hour > (period ? 12 : 23) || (period && hour < 1)) return '';
   const hours = period ? (hour % 12) + (/p\.?m|오후/i.test(period) ? 12 : 0) : hour;
-  return [hours, minute].map((part) => String(part).padStart(2, '0')).join(':');
+  return `${twoDigits(hours)}:${twoDigits(minute)}`;
 }
 
 const isKorean = (period?: string) => period === '오전' || period === '오후';
 
-const clockOf = ([korean, hour, minute, english]: (string | undefined)[]): Clock => ({
-  hour: Number(hour),
-  minute: Number(minute),
-  period: english ?? korean,
+/** The clock whose four groups begin at `first`. */
+const clockOf = (match: RegExpExecArray, first: number): Clock => ({
+  hour: Number(match[first + 1]),
+  minute: Number(match[first + 2]),
+  period: match[first + 3] ?? match[first],
 });
 
 /** "오후 14:00" is common, and means 14:00. */
@@ -48,8 +52,9 @@ function timeOf({ hour, minute, period }: Clock, borrowed?: string): string {
 }
 
 export function calendarRanges(quote: string): ClockRange[] {
-  return Array.from(quote.matchAll(rangePattern), (match) => {
-    const [from, to] = [clockOf(match.slice(1, 5)), clockOf(match.slice(5))];
+  return matchesOf(rangePattern, quote).map((match) => {
+    const from = clockOf(match, 1);
+    const to = clockOf(match, 5);
     // "오전 11:00~12:15" ends after noon.
     const reachesNoon = from.period === '오전' && from.hour < 12 && to.hour === 12;
     return {
@@ -62,18 +67,18 @@ export function calendarRanges(quote: string): ClockRange[] {
   });
 }
 
-export function timeInEvidence(time: string, quote: string): boolean {
-  const times: string[] = [];
-  let rest = quote;
-  for (const { text, start, end, sharesPeriod } of calendarRanges(quote)) {
-    // "11:00 - 1:00 pm" doesn't begin at 23:00, and proves no other time either.
-    if (start && end && (start < end || !sharesPeriod)) times.push(start, end);
-    rest = rest.replace(text, ' ');
-  }
-  for (const match of rest.matchAll(clockPattern)) times.push(timeOf(clockOf(match.slice(1))));
-  for (const [, hour, half] of rest.matchAll(hourPattern)) times.push(clockTime(Number(hour), 0, half));
-  for (const [, half, hour, minute = 0] of rest.matchAll(koreanPattern)) {
-    times.push(clockTime(Number(hour), Number(minute), half));
-  }
-  return time !== '' && times.includes(time);
+export function timeInEvidence(time: string, quote: string, ranges = calendarRanges(quote)): boolean {
+  if (time === '') return false;
+  // "11:00 - 1:00 pm" doesn't begin at 23:00, and proves no other time either.
+  const isSound = ({ start, end, sharesPeriod }: ClockRange) =>
+    start && end && (start < end || !sharesPeriod);
+  if (ranges.some((range) => isSound(range) && (range.start === time || range.end === time))) return true;
+  const rest = ranges.reduce((left, { text }) => left.replace(text, ' '), quote);
+  return (
+    matchesOf(clockPattern, rest).some((match) => timeOf(clockOf(match, 1)) === time) ||
+    matchesOf(hourPattern, rest).some(([, hour, half]) => clockTime(Number(hour), 0, half) === time) ||
+    matchesOf(koreanPattern, rest).some(
+      ([, half, hour, minute = 0]) => clockTime(Number(hour), Number(minute), half) === time,
+    )
+  );
 }

@@ -1,5 +1,6 @@
 // What a quote proves: that it stands in its source, and which dates it names.
 import type { DreloSource } from '#contracts/drelo';
+import { matchesOf } from './matches.ts';
 
 const SHORTEST_QUOTE = 6;
 
@@ -20,10 +21,17 @@ export const normalize = (text: string) => text.replace(/\s{2,}|[^\S ]/g, ' ').t
 
 /** Many candidates quote one long syllabus. The store never changes a source in place. */
 const normalTexts = new WeakMap<object, string>();
+/** Quotes mostly come in the order of their source, so the search goes on from the last one. */
+const lastPlaces = new WeakMap<object, number>();
 
 export function quoted(source: Pick<DreloSource, 'title' | 'text'>, quote: string): boolean {
   if (quote.trim().length < SHORTEST_QUOTE) return false;
-  if (source.text.includes(quote)) return true; // the usual case, and much quicker
+  const ahead = source.text.indexOf(quote, lastPlaces.get(source));
+  const place = ahead < 0 ? source.text.indexOf(quote) : ahead;
+  if (place >= 0) {
+    lastPlaces.set(source, place);
+    return true;
+  }
   const text = normalTexts.get(source) ?? normalize(`${source.title}\n${source.text}`);
   normalTexts.set(source, text);
   return text.includes(normalize(quote));
@@ -41,12 +49,12 @@ const monthNumber = (name: string) => MONTHS.findIndex((month) => month.startsWi
 
 export function dateInEvidence(date: string, quote: string, referenceYear: number): boolean {
   const [year, month, day] = date.split('-').map(Number);
-  return datePatterns
-    .flatMap((pattern) => [...quote.matchAll(pattern)])
-    .some(
+  return datePatterns.some((pattern) =>
+    matchesOf(pattern, quote).some(
       ({ groups: found = {} }) =>
         Number(found.year ?? referenceYear) === year &&
         (found.name ? monthNumber(found.name) : Number(found.month)) === month &&
         Number(found.day) === day,
-    );
+    ),
+  );
 }

@@ -128,8 +128,20 @@ test.each<[string, Parameters<typeof verified>, object[]]>([
   expect(verified(...claims)).toMatchObject([siteDeadline, ...expected]);
 });
 
-test("a moved deadline takes the place of the site's", () => {
-  expect(
-    verified({ ...task, says: '과제 마감을 4월 22일로 연기합니다', supersedesSourceId: 'Essay' }),
-  ).toMatchObject([{ date: '2026-04-22', status: 'confirmed', supersedesSourceId: 'Essay' }]);
+test.each([
+  ['과제 마감을 4월 22일로 연기합니다', '2026-04-22', 'confirmed'],
+  ['과제 마감을 4월 22일까지 연장합니다', '2026-04-22', 'confirmed'],
+  ['Essay deadline EXTENDED to April 22', '2026-04-22', 'confirmed'],
+  ['The essay is postponed until further notice', null, 'review'],
+] as const)(`"%s" takes the place of the site's deadline`, (says, date, status) => {
+  expect(verified({ ...task, says, date, supersedesSourceId: 'Essay' })).toMatchObject([
+    { date, status, supersedesSourceId: 'Essay' },
+  ]);
+});
+
+test("a reminder of a moved deadline leaves it in the place of the site's", () => {
+  const moved = { ...task, says: 'The essay is extended to 22 April', supersedesSourceId: 'Essay' };
+  expect(verified(moved, { ...task, says: 'Essay: 22 April, 14:00', time: '14:00' })).toMatchObject([
+    { date: '2026-04-22', time: '14:00', supersedesSourceId: 'Essay' },
+  ]);
 });

@@ -1,13 +1,13 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { digest } from '../../local/digest.ts';
-import { calendarRanges, timeInEvidence } from './clock-times.ts';
+import { type ClockRange, calendarRanges, timeInEvidence } from './clock-times.ts';
 import { assignmentEvents, replacedSourceId } from './deadlines.ts';
 import { dateInEvidence, normalize, quoted, referenceYear, validDate } from './quotes.ts';
 import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarAnswer, Candidate } from './schemas.ts';
 
 const CONFLICT = 'Sources give conflicting dates. Open the original announcements to confirm.';
-const changeWords = /reschedul|postpon|moved|changed|instead|cancel|변경|연기|취소|휴강/i;
+const changeWords = /reschedul|postpon|moved|extended|changed|instead|cancel|변경|연기|연장|취소|휴강/i;
 
 /** The site's deadlines, then those of the model's candidates that their quotes bear out. */
 export function verifyEvents(answer: CalendarAnswer, sources: DreloSource[]): DreloEvent[] {
@@ -32,10 +32,11 @@ function checkCandidate(candidate: Candidate, sources: Map<string, DreloSource>)
   const showsDate = (date: string) =>
     validDate(date) && dateInEvidence(date, evidence, referenceYear(source));
   const date = candidate.date && showsDate(candidate.date) ? candidate.date : null;
-  const time = candidate.time && timeInEvidence(candidate.time, evidence) ? candidate.time : null;
+  const ranges = calendarRanges(evidence);
+  const time = candidate.time && timeInEvidence(candidate.time, evidence, ranges) ? candidate.time : null;
   const isProven = Boolean(date) === Boolean(candidate.date) && Boolean(time) === Boolean(candidate.time);
   const stands = isProven && (date || candidate.status === 'cancelled');
-  const endTime = time && kind !== 'assignment' && endOf(time, evidence);
+  const endTime = time && kind !== 'assignment' && endOf(time, ranges);
 
   const earlier = sources.get(candidate.supersedesSourceId ?? '');
   const supersedes =
@@ -59,10 +60,9 @@ function checkCandidate(candidate: Candidate, sources: Map<string, DreloSource>)
 }
 
 /** Only where the quote leaves no choice. */
-function endOf(time: string, quote: string): string | undefined {
-  const ranges = calendarRanges(quote).filter(({ start, end }) => start === time && end > time);
-  const ends = new Set(ranges.map(({ end }) => end));
-  return ends.size === 1 ? ranges[0]?.end : undefined;
+function endOf(time: string, ranges: ClockRange[]): string | undefined {
+  const ends = ranges.filter(({ start, end }) => start === time && end > time).map(({ end }) => end);
+  return ends.every((end) => end === ends[0]) ? ends[0] : undefined;
 }
 
 /** What stands when two candidates speak of one event. */
@@ -76,7 +76,11 @@ function merge(held: DreloEvent, next: DreloEvent): DreloEvent {
     held.status === next.status &&
     !differ(held.time, next.time) &&
     !differ(held.endTime, next.endTime);
-  if (agree) return held.time && !next.time ? held : next;
+  if (agree) {
+    // A reminder of a moved deadline must not cut it off from the site's, which has its mark and calendar entry.
+    const supersedesSourceId = next.supersedesSourceId ?? held.supersedesSourceId;
+    return { ...(held.time && !next.time ? held : next), supersedesSourceId };
+  }
   const { endTime: _, ...conflict } = next;
   return { ...conflict, date: null, time: null, status: 'review', detail: CONFLICT };
 }
