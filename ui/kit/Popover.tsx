@@ -43,13 +43,25 @@ export function Popover({
 
 interface PopoverButtonProps extends Omit<ComponentProps<'button'>, 'content'> {
   label: string;
+  /** The id of what it shows. When the button comes to stand for something else, the popover closes. */
+  subject: string;
   content: (close: () => void) => ReactNode;
   popupClassName?: string;
 }
 
 /** A popover with a close button, for where there are hundreds: until it is pressed, it is a plain button. */
-export function PopoverButton({ label, content, popupClassName, onClick, ...props }: PopoverButtonProps) {
-  const [isOpen, setOpen] = useState(false);
+export function PopoverButton({
+  label,
+  subject,
+  content,
+  popupClassName,
+  onClick,
+  ...props
+}: PopoverButtonProps) {
+  const [opened, setOpened] = useState<string | null>(null);
+  const isOpen = opened === subject;
+  if (opened !== null && !isOpen) setOpened(null);
+  const setOpen = (open: boolean) => setOpened(open ? subject : null);
   const button = useRef<HTMLButtonElement>(null);
   const popup = useRef<HTMLDivElement>(null);
 

@@ -7,6 +7,7 @@ import { ConfirmDialog, ModalDialogFrame } from './Dialog.tsx';
 import { Field } from './Field.tsx';
 import { isDialogOrMenuOpen } from './keyboard.ts';
 import { DropdownMenu, DropdownMenuItem } from './Menu.tsx';
+import { PopoverButton } from './Popover.tsx';
 import { AppToaster, toast } from './toast.tsx';
 
 function Rename({ onKey }: { onKey?: (key: string) => void }) {
@@ -84,4 +85,19 @@ test('while confirmed work runs, the question takes no second answer', async () 
   await expect.element(page.getByRole('button', { name: 'Cancel' })).toHaveFocus();
   await userEvent.keyboard('{Enter}{Tab}{Enter}{Escape}');
   expect(answered).not.toHaveBeenCalled();
+});
+
+test('an open popover never turns into that of another subject', async () => {
+  const buttonFor = (subject: string) => (
+    <PopoverButton label={subject} subject={subject} content={() => subject}>
+      More
+    </PopoverButton>
+  );
+  const { rerender } = await render(buttonFor('Essay'));
+  await more.click();
+  await expect.element(page.getByRole('dialog')).toBeVisible();
+  for (const subject of ['Quiz', 'Essay']) {
+    await rerender(buttonFor(subject));
+    await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
+  }
 });

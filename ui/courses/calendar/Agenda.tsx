@@ -21,7 +21,8 @@ const toConfirm = text('Dates to confirm', '확인할 날짜');
 const past = text('Past events and submitted work', '지난 일정과 제출한 과제');
 const checkDate = text('Check date', '날짜 확인');
 
-const FIRST_ROWS = 16;
+/** As many as fill a window. The style sheet counts on this number. */
+const FIRST_ROWS = 12;
 
 interface Rows {
   entries: CalendarEntry[];

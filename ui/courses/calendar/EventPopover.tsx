@@ -127,6 +127,7 @@ export function EventPopover({
   return (
     <PopoverButton
       label={entry.title}
+      subject={entry.id}
       content={(close) => <EventDetails entry={entry} close={close} />}
       popupClassName={styles.details}
       {...button}

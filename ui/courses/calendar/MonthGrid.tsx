@@ -89,12 +89,14 @@ function Day({ day, entries, today, isChosen, onChoose }: DayProps) {
       >
         {Number(day.slice(8))}
       </button>
-      {entries.slice(0, PREVIEWS).map((entry) => (
-        <Preview key={entry.id} entry={entry} />
+      {entries.slice(0, PREVIEWS).map((entry, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: another month fills the same elements, which is quicker than making new ones
+        <Preview key={place} entry={entry} />
       ))}
       {count > PREVIEWS && (
         <PopoverButton
           label={dayEvents({ day })}
+          subject={day}
           content={all}
           popupClassName={styles.details}
           className={styles.more}
