@@ -33,6 +33,7 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
     annotations: pageSchema,
     appearances: listOf(appearanceSchema, 1000),
   }),
+  z.strictObject({ action: z.literal('expectSave'), id, revision: textOf(64, 64) }),
   z.strictObject({ action: z.literal('thumbnail'), id }),
   z.strictObject({
     action: z.literal('keepThumbnail'),
@@ -84,6 +85,7 @@ export interface KeptThumbnail {
 export interface PdfAnswers {
   thumbnail: KeptThumbnail;
   keepThumbnail: null;
+  expectSave: null;
   read: PdfReadResult;
   save: PdfSaveResult;
   open: PdfSaveResult;

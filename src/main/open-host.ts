@@ -151,7 +151,10 @@ export function openWindow(host: Host): void {
     bridge: exposeBridge,
     serve: (request) => serveAppScheme(request, scheme),
     onRequest: registerHandlers(host),
-    onLoad: () => refreshMenu(host),
+    onLoad() {
+      refreshMenu(host);
+      host.workingPdf.expectLecture();
+    },
     locale: () => readLocale(database, desktop.systemLocale),
     mustStay: () => restart.requested,
   });

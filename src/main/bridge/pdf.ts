@@ -11,6 +11,10 @@ export const pdfHandlers = ({ workingPdf, database, desktop, window, scheduleAss
         if (request.action === 'save') window.extendCloseSave();
         return answer;
       }
+      if (request.action === 'expectSave') {
+        workingPdf.expectSave(request.id, request.revision);
+        return null;
+      }
       const path = workingPdf.path(request.id);
       if (request.action === 'thumbnail') return keptThumbnail(database, request.id, path);
       if (request.action === 'keepThumbnail') {
@@ -27,18 +31,11 @@ export async function servePdf({ workingPdf, scheduleAssistantIndex }: Host, id:
   scheduleAssistantIndex(); // which puts off a warm-up that was about to begin
   const file = await workingPdf.peek(id).catch(() => undefined);
   if (!file) return new Response(null, { status: 204, headers: { 'cache-control': 'no-store' } });
-  const { bytes, ...state } = file;
-  // As a stream, since a response copies an array.
-  const body = new ReadableStream({
-    start(page) {
-      page.enqueue(bytes);
-      page.close();
-    },
-  });
-  return new Response(body, {
+  const { state, size, bytes } = file;
+  return new Response(ReadableStream.from(bytes), {
     headers: {
       'content-type': 'application/octet-stream',
-      'content-length': String(bytes.length),
+      'content-length': String(size),
       'cache-control': 'no-store',
       [PDF_STATE_HEADER]: JSON.stringify(state),
     },

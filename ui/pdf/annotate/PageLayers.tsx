@@ -30,17 +30,22 @@ interface PageLayersProps extends DrawnPage {
 
 /** A page has no layers to write on before its stored marks are there. */
 export const PageLayers = memo(function PageLayers(props: PageLayersProps) {
-  const { open, page } = props;
+  const { open, page, nextTurn } = props;
   const isLoaded = useEditor(open.editor, (state) => !state.unloadedPages.includes(page));
   useEffect(() => {
-    open.loadPage(page).catch((error) => toast.error(notLoaded({ page, error: describeActionError(error) })));
-  }, [open, page]);
+    if (isLoaded) return;
+    const wanted = new AbortController();
+    nextTurn()
+      .then(() => (wanted.signal.aborted ? undefined : open.loadPage(page)))
+      .catch((error) => toast.error(notLoaded({ page, error: describeActionError(error) })));
+    return () => wanted.abort();
+  }, [open, page, isLoaded, nextTurn]);
   return isLoaded && <LoadedLayers {...props} />;
 });
 
 /** Everything that lies on a page, from the bottom to the top. */
 function LoadedLayers(props: PageLayersProps) {
-  const { open, page, size, scale, findMatch, onSelectionAction, onCapture } = props;
+  const { open, page, size, scale, nextTurn, findMatch, onSelectionAction, onCapture } = props;
   const { doc, editor } = open;
   const marks = useEditor(editor, (state) => marksOn(state.annotations, page));
   const tool = useEditor(editor, (state) => state.tool);
@@ -77,7 +82,7 @@ function LoadedLayers(props: PageLayersProps) {
         onRemove={(id) => changeHighlights(highlights.remove(id))}
         onDeselect={() => editor.deselect()}
       />
-      <InkLayer {...{ editor, page, size, tool, selectedId }} strokes={marks.strokes} />
+      <InkLayer {...{ editor, page, size, tool, selectedId, nextTurn }} strokes={marks.strokes} />
       {marks.texts.length > 0 && (
         <div className={styles.texts} data-tool={tool}>
           <div style={{ width: size.width, height: size.height, scale, '--scale': scale }}>

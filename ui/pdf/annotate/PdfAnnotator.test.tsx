@@ -44,6 +44,7 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
     openDocument: async () => ({ title: 'Lecture', doc, annotations, unloadedPages: [] }),
     loadAnnotations: async () => EMPTY_PAGE_ANNOTATIONS,
     saveAnnotations: async () => {},
+    prepareSave() {},
     flushAnnotationSaves() {},
   };
   await render(

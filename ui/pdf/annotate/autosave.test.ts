@@ -19,6 +19,7 @@ function start() {
       if (disk.refuses.has(page)) throw new Error('Disk full');
       disk.pages[page] = marks.texts[0]?.text ?? '';
     },
+    prepare() {},
     isDrawing: () => false,
     settle() {},
     onSaved,

@@ -3,12 +3,16 @@ import { text } from '#messages/text';
 import { changedPages, marksOn } from '../marks/index.ts';
 
 const PAUSE = 800;
+/** So far into the pause, a save is likely. */
+const PREPARE_AFTER = 500;
 
 const stillUnsaved = text('Your latest annotations could not be saved.', '최근 필기를 저장하지 못했어요.');
 
 interface AutosaveOptions {
   stored: DocumentAnnotations;
   save(page: number, marks: PageAnnotations): Promise<void>;
+  /** Begins the work for a save that may follow. */
+  prepare(page: number, marks: PageAnnotations): void;
   /** A stroke that is still being drawn is no pause. */
   isDrawing(): boolean;
   /** Hands what is still under the student's hand to `update`. */
@@ -20,7 +24,7 @@ interface AutosaveOptions {
 
 /** Saves the pages that differ from what is stored, once the student pauses. */
 export function createAnnotationAutosaver(options: AutosaveOptions) {
-  const { stored, save, isDrawing, settle, onSaved, onError } = options;
+  const { stored, save, prepare, isDrawing, settle, onSaved, onError } = options;
   const saved = new Map(stored);
   let latest = stored;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -52,7 +56,11 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
 
   function awaitPause(): void {
     clearTimeout(timer);
-    timer = setTimeout(() => (isDrawing() ? awaitPause() : flush()), PAUSE);
+    timer = setTimeout(() => {
+      const [page] = changedPages(saved, latest);
+      if (page && !isDrawing()) prepare(page, marksOn(latest, page));
+      timer = setTimeout(() => (isDrawing() ? awaitPause() : flush()), PAUSE - PREPARE_AFTER);
+    }, PREPARE_AFTER);
   }
 
   const hasUnsaved = () => changedPages(saved, latest).length > 0;

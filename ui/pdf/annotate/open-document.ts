@@ -43,6 +43,8 @@ export interface AnnotationStorage {
   ): Promise<StoredDocument>;
   loadAnnotations(documentId: string, page: number): Promise<PageAnnotations>;
   saveAnnotations(documentId: string, page: number, marks: PageAnnotations): Promise<void>;
+  /** These marks will probably be saved in a moment. */
+  prepareSave(page: number, marks: PageAnnotations): void;
   /** Runs the last save of a document that is left, so that opening it again can wait for it. */
   flushAnnotationSaves(documentId: string, flush: () => Promise<void>): void;
 }
@@ -65,6 +67,7 @@ function keepSaved(
   const autosaver = createAnnotationAutosaver({
     stored: editor.content,
     save: (page, marks) => storage.saveAnnotations(documentId, page, marks),
+    prepare: (page, marks) => storage.prepareSave(page, marks),
     isDrawing: () => editor.hasGesture,
     settle: () => editor.settle(),
     onSaved,

@@ -1,44 +1,10 @@
-import { FAILURES } from './protocol.ts';
+import type { PdfFile } from './file.ts';
 import { EngineThread } from './thread.ts';
 
 /** A worker that takes longer than this is stuck, and is replaced. */
 const PATIENCE_MS = 60_000;
 /** The same for work that nobody wants any more, while other work waits behind it. */
 const PATIENCE_WHEN_UNWANTED_MS = 3000;
-
-const PIECE_BYTES = 2 ** 21;
-
-let lastFileId = 0;
-
-/** A PDF's bytes, kept so that any worker can open them: the second one, or one that replaces a crashed one. */
-export class PdfFile {
-  readonly id = ++lastFileId;
-  bytes: Uint8Array;
-  readonly #life = new AbortController();
-
-  constructor(bytes: Uint8Array) {
-    this.bytes = bytes;
-  }
-
-  get closed(): AbortSignal {
-    return this.#life.signal;
-  }
-
-  close(): void {
-    this.#life.abort(new Error(FAILURES.closed));
-  }
-}
-
-/** The first worker to open it fetches it, past the page's thread. Until then it has no bytes. */
-export class RemotePdfFile extends PdfFile {
-  readonly url: string;
-  headers: Record<string, string> = {};
-
-  constructor(url: string) {
-    super(new Uint8Array());
-    this.url = url;
-  }
-}
 
 export interface JobOptions {
   signal?: AbortSignal;
@@ -50,31 +16,6 @@ export interface JobOptions {
 interface Job {
   rank(): number;
   run(): Promise<void>;
-}
-
-/** Through one small buffer that goes back and forth: a whole copy would stop the page and double the memory. */
-async function copyInto(thread: EngineThread, { id: document, bytes }: PdfFile): Promise<void> {
-  const size = bytes.length;
-  let buffer = new ArrayBuffer(Math.min(size, PIECE_BYTES));
-  let offset = 0;
-  do {
-    const piece = new Uint8Array(buffer, 0, Math.min(PIECE_BYTES, size - offset));
-    piece.set(bytes.subarray(offset, offset + piece.length));
-    ({ buffer } = await thread.send('open', { document, size, offset, piece }, [buffer]));
-    offset += PIECE_BYTES;
-  } while (offset < size);
-}
-
-async function openIn(thread: EngineThread, file: PdfFile): Promise<void> {
-  const { id: document, closed } = file;
-  if (file instanceof RemotePdfFile && file.bytes.length === 0) {
-    ({ bytes: file.bytes, headers: file.headers } = await thread.send('fetch', { document, url: file.url }));
-  } else {
-    await copyInto(thread, file);
-  }
-  const close = () => thread.tell('close', { document });
-  if (closed.aborted) close();
-  else closed.addEventListener('abort', close);
 }
 
 /** A worker and the line in front of it. The line is kept here, where it can still be reordered and shortened. */
@@ -149,7 +90,7 @@ export class PdfEngineClient {
       timers.push(setInterval(() => this.#waiting.size > 0 && thread.stop(), PATIENCE_WHEN_UNWANTED_MS));
     unwanted.addEventListener('abort', hurry);
     try {
-      if (!files.has(file)) await openIn(thread, file);
+      if (!files.has(file)) await file.openIn(thread);
       files.add(file);
       return await task(thread);
     } finally {

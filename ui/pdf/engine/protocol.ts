@@ -6,11 +6,6 @@ export interface PageBitmap extends PageSize {
   data: Uint8ClampedArray<ArrayBuffer>;
 }
 
-export interface FetchedFile {
-  bytes: Uint8Array;
-  headers: Record<string, string>;
-}
-
 interface OfDocument {
   document: number;
 }
@@ -28,8 +23,9 @@ export interface EngineOperations {
   open(
     request: OfDocument & { size: number; offset: number; piece: Uint8Array<ArrayBuffer> },
   ): Uint8Array<ArrayBuffer>;
-  /** Opens the file at that address, and hands its bytes over. */
-  fetch(request: OfDocument & { url: string }): FetchedFile;
+  /** Opens the file at that address, and returns the headers that it came with. */
+  fetch(request: OfDocument & { url: string }): Record<string, string>;
+  bytes(request: OfDocument): Uint8Array<ArrayBuffer>;
   close(request: OfDocument): void;
   viewports(request: OfDocument): PageViewport[];
   text(request: OfPage): PackedTextLayer;

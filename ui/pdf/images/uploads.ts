@@ -20,7 +20,7 @@ const PAGES_AT_ONCE = 3;
 const cache = new PageImageUploadCache();
 
 const uploadPageImage = (doc: PdfDocument, page: number, marks: PageAnnotations, path: string) =>
-  cache.upload(doc.file.bytes, path, JSON.stringify(marks), async () =>
+  cache.upload(doc.file.content, path, JSON.stringify(marks), async () =>
     storePageImage(path, await renderAnnotatedPageJpeg(doc, page, marks)),
   );
 

@@ -1,4 +1,4 @@
-// Gets a stored PDF into the engine, with the marks of the pages that are shown first.
+// Gets a stored PDF into the engine, with the marks of the page that is shown first.
 import { PDF_ROUTE, PDF_STATE_HEADER, type PdfState } from '#contracts/pdf';
 import type { DocumentAnnotations } from '#core/schemas/annotations';
 import { loadPageAnnotations } from '../../data/annotations.ts';
@@ -16,13 +16,10 @@ export interface StoredPdf extends PdfState {
 }
 
 async function loadFirstMarks(id: string): Promise<DocumentAnnotations> {
-  const first = lastPagePreference.read(id, Number.POSITIVE_INFINITY);
-  const load = async (page: number) => {
-    const marks = await loadPageAnnotations(id, page);
-    marks.strokes.forEach(strokeShape); // while the page's thread has nothing to do but wait for the file
-    return [page, marks] as const;
-  };
-  return new Map(await Promise.all([first, first + 1].map(load)));
+  const page = lastPagePreference.read(id, Number.POSITIVE_INFINITY);
+  const marks = await loadPageAnnotations(id, page);
+  marks.strokes.forEach(strokeShape); // while the page's thread has nothing to do but wait for the file
+  return new Map([[page, marks]]);
 }
 
 /** Changes nothing, so nobody needs to learn how it ends. Returns nothing where only a read will do. */

@@ -3,13 +3,18 @@ import { createHash } from 'node:crypto';
 import {
   appendFileSync,
   chmodSync,
+  closeSync,
   constants,
   copyFileSync,
+  fsyncSync,
   linkSync,
+  openSync,
+  readSync,
   rmSync,
   statSync,
   truncateSync,
 } from 'node:fs';
+import { Failure } from '#contracts/failures';
 import { temporaryPathFor } from '../atomic.ts';
 
 export const hashOf = (bytes: Uint8Array) => createHash('sha256').update(bytes);
@@ -20,8 +25,29 @@ export function identityOf(path: string) {
   return found && `${found.dev}:${found.ino}:${found.size}:${found.mtimeNs}`;
 }
 
-/** Writes `bytes` to a flushed file beside the PDF, after the first `keep` bytes of the PDF itself. */
-export function writeTemporary(path: string, keep: number, bytes: Buffer) {
+/** Fills `room` with the file's beginning. */
+export function readInto(room: Buffer, path: string): void {
+  const handle = openSync(path, 'r');
+  try {
+    if (readSync(handle, room) < room.length) throw new Failure('pdfStillChanging');
+  } finally {
+    closeSync(handle);
+  }
+}
+
+/** Piece by piece: joining a lecture's stamps first would take longer than writing them. */
+function appendFlushed(path: string, pieces: Buffer[]): void {
+  const handle = openSync(path, 'a', 0o600);
+  try {
+    for (const piece of pieces) appendFileSync(handle, piece);
+    fsyncSync(handle);
+  } finally {
+    closeSync(handle);
+  }
+}
+
+/** Writes the pieces to a flushed file beside the PDF, after the first `keep` bytes of the PDF itself. */
+export function writeTemporary(path: string, keep: number, pieces: Buffer[]) {
   const temporary = temporaryPathFor(path);
   try {
     if (keep) {
@@ -29,7 +55,7 @@ export function writeTemporary(path: string, keep: number, bytes: Buffer) {
       chmodSync(temporary, 0o600);
       truncateSync(temporary, keep);
     }
-    appendFileSync(temporary, bytes, { mode: 0o600, flush: true });
+    appendFlushed(temporary, pieces);
     return temporary;
   } catch (error) {
     rmSync(temporary, { force: true });
@@ -37,7 +63,7 @@ export function writeTemporary(path: string, keep: number, bytes: Buffer) {
   }
 }
 
-export const temporaryCopyOf = (path: string) => writeTemporary(path, statSync(path).size, Buffer.alloc(0));
+export const temporaryCopyOf = (path: string) => writeTemporary(path, statSync(path).size, []);
 
 /**
  * Holds on to a version that is about to be replaced, without copying where the file system allows it.

@@ -8,12 +8,19 @@ import { flushDirectory, writeAtomically } from '../atomic.ts';
 import type { LocalDatabase } from '../database/index.ts';
 import type { LocalFiles } from '../files.ts';
 import { PdfRecords } from './records.ts';
+import { shownBytes } from './shown-bytes.ts';
 import { ownSaveRecord } from './source-stamp.ts';
 import { identityOf, temporaryCopyOf } from './stored-file.ts';
 import { type NextVersion, PdfWorker } from './worker/index.ts';
 
 type ReadRequest = Extract<PdfRequest, { action: 'read' }>;
 type SaveRequest = Extract<PdfRequest, { action: 'save' }>;
+
+interface PeekedPdf {
+  state: PdfState;
+  size: number;
+  bytes: AsyncGenerator<Uint8Array>;
+}
 
 /** Writes the student's marks into the stored PDFs, and notices when another app has changed one. */
 export class WorkingPdf {
@@ -41,12 +48,26 @@ export class WorkingPdf {
   }
 
   /** As a read, but it changes nothing: where a read would have to, it returns nothing. */
-  peek(id: string): Promise<(PdfState & { bytes: Uint8Array }) | undefined> {
+  peek(id: string): Promise<PeekedPdf | undefined> {
     return this.#inTurn(id, async () => {
       if (this.#records.isBeingSaved(id)) return undefined;
-      const file = await this.#worker.run('peek', this.#fileToRead(id));
-      return file && { ...file, ...this.#records.pages(id) };
+      const file = this.#fileToRead(id);
+      const parts = await this.#worker.run('peek', file);
+      if (!parts) return undefined;
+      const { revision, length, tail } = parts;
+      const state = { revision, ...this.#records.pages(id) };
+      return { state, size: length + tail.length, bytes: shownBytes(file.path, parts) };
     });
+  }
+
+  /** Does ahead what the first peek would wait for, at the price of memory. */
+  expectLecture(): void {
+    this.#worker.run('expectLecture', null).catch(() => {});
+  }
+
+  /** The same for the first save after a peek, which tells of any failure itself. */
+  expectSave(id: string, revision: string): void {
+    this.#inTurn(id, () => this.#worker.run('expectSave', { path: this.path(id), revision })).catch(() => {});
   }
 
   path(id: string) {

@@ -1,20 +1,36 @@
-import { type FetchedFile, MAX_DOCUMENT_BYTES } from '../protocol.ts';
+import { MAX_DOCUMENT_BYTES } from '../protocol.ts';
+import { type Pdfium, Refusal } from './pdfium.ts';
 
-/** Straight into one buffer: `arrayBuffer()` would gather the file first and then copy it. */
-export async function download(url: string): Promise<FetchedFile> {
-  const { status, headers, body } = await fetch(url);
+const PIECE_BYTES = 2 ** 20;
+
+/** Kept from file to file: memory is slow at its first touch. */
+let piece = new ArrayBuffer(0);
+
+function refuse(): never {
+  throw new Refusal('fetch');
+}
+
+/** Into a new block of the engine's memory, which is the caller's. */
+export async function download(pdfium: Pdfium, url: string) {
+  const { status, headers, body } = await fetch(url).catch(refuse);
   const size = Number(headers.get('content-length'));
   if (status !== 200 || !body || !size || size > MAX_DOCUMENT_BYTES) {
     await body?.cancel();
-    throw new Error('There is no file to open.');
+    refuse();
   }
+  const block = pdfium.allocate(size);
   const reader = body.getReader({ mode: 'byob' });
-  let buffer = new ArrayBuffer(size);
   for (let filled = 0; filled < size; ) {
-    const { done, value } = await reader.read(new Uint8Array(buffer, filled));
-    if (done) throw new Error('The file was cut off.');
-    buffer = value.buffer;
+    if (!piece.byteLength) piece = new ArrayBuffer(PIECE_BYTES); // also after a read that failed
+    const room = new Uint8Array(piece, 0, Math.min(PIECE_BYTES, size - filled));
+    const { value } = await reader.read(room).catch(() => ({ value: undefined }));
+    if (!value?.length) {
+      pdfium.api.free(block);
+      refuse();
+    }
+    pdfium.write(block + filled, value);
     filled += value.length;
+    piece = value.buffer;
   }
-  return { bytes: new Uint8Array(buffer), headers: Object.fromEntries(headers) };
+  return { block, size, headers: Object.fromEntries(headers) };
 }

@@ -70,13 +70,12 @@ const operations: {
     return piece;
   },
   async fetch({ document, url }) {
-    const file = await download(url).catch(() => undefined);
-    if (!pdfium || !file) throw new Refusal('fetch');
-    const room = pdfium.allocate(file.bytes.length);
-    pdfium.write(room, file.bytes);
-    documents.set(document, new OpenDocument(pdfium, room, file.bytes.length));
-    return file;
+    if (!pdfium) throw new Refusal('load');
+    const { block, size, headers } = await download(pdfium, url);
+    documents.set(document, new OpenDocument(pdfium, block, size));
+    return headers;
   },
+  bytes: (request) => opened(request).copyOfFile(),
   close(request) {
     opened(request).close();
     documents.delete(request.document);

@@ -41,6 +41,10 @@ export class OpenDocument {
     return new OpenDocument(pdfium, block, lengthToOpen(api, { size, scratch, open }));
   }
 
+  copyOfFile(): Uint8Array<ArrayBuffer> {
+    return new Uint8Array(this.pdfium.memory.buffer, this.#block >>> 0, this.#size).slice();
+  }
+
   close(): void {
     this.#unload();
     this.pdfium.api.free(this.#block);

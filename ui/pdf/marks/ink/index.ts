@@ -9,6 +9,8 @@ const MARKER_OPACITY = 0.4;
 /** Strokes are never changed in place, so each is outlined once. */
 const shapes = new WeakMap<Stroke, Shape>();
 
+export const hasShape = (stroke: Stroke) => shapes.has(stroke);
+
 export function strokeShape(stroke: Stroke): Shape {
   const { points, size, kind, color } = stroke;
   const shape = shapes.get(stroke) ?? {

@@ -1,4 +1,5 @@
-import { deflateSync, inflateSync } from 'node:zlib';
+import { promisify } from 'node:util';
+import { deflate, inflateSync } from 'node:zlib';
 import { convertPng } from '../format/library.ts';
 import { dict, flateStream, type Ref, type Value } from '../format/values.ts';
 
@@ -15,7 +16,8 @@ export interface Picture {
 const signatureAndHeader = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex');
 /** 8 bits of red, green, blue and opacity, not interlaced: what a canvas writes. */
 const canvasFormat = Buffer.from([8, 6, 0, 0, 0]);
-const quickly = { level: 3, chunkSize: 1 << 18 };
+/** Quickly, and on a thread of its own. */
+const pack = (pixels: Buffer) => promisify(deflate)(pixels, { level: 3, chunkSize: 1 << 18 });
 
 export async function pictureOf(bytes: Uint8Array): Promise<Picture> {
   const png = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
@@ -24,7 +26,7 @@ export async function pictureOf(bytes: Uint8Array): Promise<Picture> {
 }
 
 /** PNG filters each channel alone and PDF knows the same filters, so no pixel needs to be computed. */
-function splitChannels(png: Buffer): Picture {
+async function splitChannels(png: Buffer): Promise<Picture> {
   const [width, height] = [png.readUInt32BE(16), png.readUInt32BE(20)];
   const chunks: Buffer[] = [];
   for (let at = 8; at + 8 <= png.length; at += png.readUInt32BE(at) + 12) {
@@ -32,10 +34,14 @@ function splitChannels(png: Buffer): Picture {
     if (isData) chunks.push(png.subarray(at + 8, at + 8 + png.readUInt32BE(at)));
   }
   const length = (1 + width * 4) * height;
-  const rows = inflateSync(Buffer.concat(chunks), { chunkSize: 1 << 20, maxOutputLength: length });
+  const rows = inflateSync(Buffer.concat(chunks), {
+    chunkSize: Math.min(Math.max(length + 1, 1 << 10), 1 << 24),
+    maxOutputLength: length,
+  });
   if (rows.length < length) throw new Error('The annotation image is incomplete.');
 
-  const colours = Buffer.allocUnsafe((1 + width * 3) * height);
+  // In place: the colours never overtake the rows that they are taken from.
+  const colours = rows.subarray(0, (1 + width * 3) * height);
   const opacity = Buffer.allocUnsafe((1 + width) * height);
   for (let from = 0, colourAt = 0, opacityAt = 0; from < length; ) {
     const filter = rows[from++] ?? 0;
@@ -48,13 +54,8 @@ function splitChannels(png: Buffer): Picture {
       opacity[opacityAt++] = rows[from++] ?? 0;
     }
   }
-  return {
-    width,
-    height,
-    colours: deflateSync(colours, quickly),
-    opacity: deflateSync(opacity, quickly),
-    filtered: true,
-  };
+  const [packedColours, packedOpacity] = await Promise.all([pack(colours), pack(opacity)]);
+  return { width, height, colours: packedColours, opacity: packedOpacity, filtered: true };
 }
 
 export function embedPicture(picture: Picture, add: (object: Value) => Ref) {

@@ -54,13 +54,18 @@ function readSection({ bytes, newest }: PdfFile, pages: BarePage[]) {
   const stamped = new Map<number, WrittenObject[]>();
   const objects: WrittenObject[] = [];
   places.forEach(({ number, generation, offset }, index) => {
-    // A copy, so that the file itself can leave the memory.
-    const written = Buffer.from(bytes.subarray(offset, places[index + 1]?.offset ?? newest.offset));
+    const written = bytes.subarray(offset, places[index + 1]?.offset ?? newest.offset);
     objects.push({ ref: new Ref(number, generation), bytes: written });
     const page = pageNumbers.get(number);
     if (page) stamped.set(page, objects.splice(0));
   });
   return objects.length ? unusual('stamps without a page') : stamped;
+}
+
+/** With copies of its stamps, so that the file that they were read from can leave the memory. */
+export function detached(pdf: StampedPdf): StampedPdf {
+  const copy = ({ ref, bytes }: WrittenObject) => ({ ref, bytes: Buffer.from(bytes) });
+  return { ...pdf, stamped: new Map([...pdf.stamped].map(([page, objects]) => [page, objects.map(copy)])) };
 }
 
 /** The PDF with exactly these stamps of ours on one page. */

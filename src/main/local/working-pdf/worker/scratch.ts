@@ -1,0 +1,18 @@
+// Memory is slow at its first touch: fresh room for a lecture costs several times as much as reading and hashing it.
+
+/** More isn't worth holding on to. */
+const LARGEST_KEPT = 48 * 2 ** 20;
+const STEP = 2 ** 23;
+
+let kept: Buffer | undefined;
+
+/** Lends `size` bytes of any content. Nothing that `work` keeps or returns may point into them. */
+export async function withScratch<Result>(size: number, work: (room: Buffer) => Result | Promise<Result>) {
+  const room = kept && kept.length >= size ? kept : Buffer.allocUnsafeSlow(Math.ceil(size / STEP) * STEP);
+  if (room === kept) kept = undefined;
+  try {
+    return await work(room.subarray(0, size));
+  } finally {
+    if (room.length <= LARGEST_KEPT && room.length > (kept?.length ?? 0)) kept = room;
+  }
+}
