@@ -137,7 +137,6 @@ export const tutorRequestSchema = z.discriminatedUnion('action', [
 
 export type AssistantAttachment = z.infer<typeof assistantAttachmentSchema>;
 export type AssistantMaterialCoverage = z.infer<typeof assistantMaterialCoverage>;
-export type AssistantClarificationDetail = z.infer<typeof assistantClarificationDetail>;
 export type AssistantPendingRequest = z.infer<typeof assistantPendingRequest>;
 export type AssistantRequest = z.infer<typeof assistantRequestSchema>;
 export type TutorRequest = z.infer<typeof tutorRequestSchema>;

@@ -17,7 +17,7 @@ export const fileRequestSchema = z.strictObject({
 
 export type LocalFileRequest = z.infer<typeof fileRequestSchema>;
 export type Bucket = LocalFileRequest['bucket'];
-export type ExecuteFileRequest = (request: LocalFileRequest) => LocalResult | Promise<LocalResult>;
+type ExecuteFileRequest = (request: LocalFileRequest) => LocalResult | Promise<LocalResult>;
 
 type Content = Blob | ArrayBuffer | Uint8Array;
 

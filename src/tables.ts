@@ -1,6 +1,6 @@
 // The tables of the local database. An installed copy never alters a table that it has created.
 
-export type ColumnType = 'text' | 'number' | 'boolean' | 'json';
+type ColumnType = 'text' | 'number' | 'boolean' | 'json';
 
 export interface Column {
   type: ColumnType;

@@ -7,7 +7,7 @@ import { openStore } from './pdfs/store.ts';
 /** Page units: points from the top left of the page as it is shown. */
 export type Place = [x: number, y: number];
 
-/** Puts a PDF into the library; the answer works on its first page as a student's hand would. */
+/** Puts a PDF into the library; what it returns works on its first page as a student's hand would. */
 export async function addLecture(app: OpenWindow, pdf: Uint8Array, strokes?: PageAnnotations['strokes']) {
   const { page } = app;
   const store = openStore(app.userData);

@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import type { OpenWindow } from './open-window.ts';
 
-/** Goes to the library; the answer uses it as a student would. */
+/** Goes to the library; what it returns uses it as a student would. */
 export async function openLibrary(app: OpenWindow) {
   const { page, userData } = app;
   await app.goto('/library');

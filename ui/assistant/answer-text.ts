@@ -31,7 +31,7 @@ export function parseFileListAnswer({ text, citations }: AssistantAnswerRecord):
   return isList ? { heading, sources: citations, truncated } : undefined;
 }
 
-export interface SourceGroup {
+interface SourceGroup {
   source: AssistantCitation;
   pages: number[];
 }

@@ -22,7 +22,7 @@ type Outcome =
   | { kind: 'failed'; error: unknown }
   | { kind: 'stopped' };
 
-export type AnswerNews = Outcome | { kind: 'pending'; answer: PendingAnswer };
+type AnswerNews = Outcome | { kind: 'pending'; answer: PendingAnswer };
 
 export const pendingAnswers = new Map<string, PendingAnswer>();
 /** Each waits until its question is answered or the student removes it. */

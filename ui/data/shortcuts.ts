@@ -45,7 +45,7 @@ function keyOf({ code, key }: KeyboardEvent): string | undefined {
 }
 
 /** Command on a Mac, Control elsewhere. */
-export const hasCommandKey = (event: { metaKey: boolean; ctrlKey: boolean }) =>
+const hasCommandKey = (event: { metaKey: boolean; ctrlKey: boolean }) =>
   event.metaKey || (!isMac && event.ctrlKey);
 
 export function acceleratorFromKeyEvent(event: KeyboardEvent): string | null {

@@ -1,4 +1,4 @@
-export { ChatGptSettings, type ChatGptStatus } from './ChatGptSettings.tsx';
+export { ChatGptSettings } from './ChatGptSettings.tsx';
 export { LanguageSetting } from './choices.tsx';
 export { DreloConnectForm, groupCoursesByTerm, selectedRemoteIds, TermCourseChoices } from './drelo/index.ts';
 export { SettingsPage } from './SettingsPage.tsx';

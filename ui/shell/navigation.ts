@@ -13,7 +13,7 @@ import {
 } from '../data/terms.ts';
 import type { Place } from './place.ts';
 
-export function reloadNavigation(): void {
+function reloadNavigation(): void {
   terms.invalidate();
   folders.invalidate();
 }

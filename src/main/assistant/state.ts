@@ -55,7 +55,7 @@ export interface Turn extends AssistantQuestion {
   };
 }
 
-export interface Timing {
+interface Timing {
   route: 'planned' | 'mixed';
   rounds: number;
   /** Without the calls that a coverage makes. */
@@ -73,7 +73,7 @@ export interface Timing {
 }
 
 /** What was read so far, so that no later round asks for it again. */
-export interface Lookups {
+interface Lookups {
   keys: Set<string>;
   attempted: { tools: AssistantToolName[]; query: string | undefined }[];
   events: { tool: string; durationMs: number; cacheHit: boolean; round: number }[];

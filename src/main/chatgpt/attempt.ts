@@ -19,7 +19,7 @@ export interface Attempt {
 }
 
 /** What the browser brought back. */
-export interface Grant {
+interface Grant {
   code: string;
   clientId: string;
   redirectUri: string;

@@ -12,7 +12,7 @@ const MAX_FAILURE_LINES = 6;
 const CLOSED = [401, 403, 404];
 
 /** What else follows from what a pass reads. */
-export interface PassListeners {
+interface PassListeners {
   /** Gets the course as the site sent it, with its syllabus. */
   syllabus(record: RemoteRecord): Promise<void>;
   newAnnouncement(source: DreloSource, publishedAt: string): void;

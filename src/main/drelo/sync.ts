@@ -35,7 +35,7 @@ const ACCOUNT_ID = 'drelo-account-id';
 const ACCOUNT_NAME = 'drelo-account-name';
 const consentKey = (chatgptAccount: string) => `drelo-calendar-ai:${chatgptAccount}`;
 
-export interface SyncSurroundings extends MaterialParts {
+interface SyncSurroundings extends MaterialParts {
   token: DreloToken;
   fetch: typeof fetch;
   /** The snapshot is another now. */

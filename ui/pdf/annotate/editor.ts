@@ -39,7 +39,7 @@ export interface EditorState {
 }
 
 /** The field of the text box that is open for typing. */
-export type TextField = Pick<HTMLTextAreaElement, 'value' | 'focus' | 'blur'>;
+type TextField = Pick<HTMLTextAreaElement, 'value' | 'focus' | 'blur'>;
 
 const SIZE_OF = { stroke: 'strokeSize', text: 'textSize' } as const;
 

@@ -6,7 +6,7 @@ import { selectionAfterKey, snapCaret, type TextSelection, trimSelection, wordRa
 import { findHighlightAt, findHighlightByText, highlightOf } from './highlights.ts';
 import { characterAtPoint, offsetAtPoint } from './hit-test.ts';
 
-export interface SelectionState {
+interface SelectionState {
   /** The selected text, in the shape of the highlight that it would become. */
   preview: PdfHighlight | null;
   /** What the dock's button would add, or, with `existingId`, remove. */

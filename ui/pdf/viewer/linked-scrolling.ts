@@ -2,7 +2,7 @@
 import type { PdfJump, PdfJumpOptions } from './jump.ts';
 
 /** Where in the notes the text about a page begins. */
-export interface PageAnchor {
+interface PageAnchor {
   page: number;
   top: number;
 }

@@ -1,7 +1,7 @@
 import type { DreloCourse } from '#contracts/drelo';
 import { currentTermId } from '#shared/terms';
 
-export interface TermGroup {
+interface TermGroup {
   /** In the site's own words; may be empty. */
   term: string;
   courses: DreloCourse[];

@@ -71,10 +71,8 @@ export const ScrapedCourseSchema = z
     ),
   );
 
-export type CatalogCourse = z.infer<typeof CatalogCourseSchema>;
-export type CourseSection = z.infer<typeof CourseSectionSchema>;
+type CatalogCourse = z.infer<typeof CatalogCourseSchema>;
 export type Course = z.infer<typeof CourseSchema>;
-export type ScrapedSection = z.infer<typeof ScrapedSectionSchema>;
 export type ScrapedCourse = z.infer<typeof ScrapedCourseSchema>;
 
 export function courseTitle(course: Pick<CatalogCourse, 'titleEn' | 'titleKo'>, locale: 'en' | 'ko' = 'ko') {

@@ -75,6 +75,5 @@ export const MockExamQuestionSchema = z
   );
 
 export type QuestionType = z.infer<typeof QuestionTypeSchema>;
-export type Difficulty = z.infer<typeof DifficultySchema>;
 export type Question = z.infer<typeof QuestionSchema>;
 export type MockExamQuestion = z.infer<typeof MockExamQuestionSchema>;

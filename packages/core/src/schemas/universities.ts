@@ -15,6 +15,3 @@ export const UniversitySchema = z.object({
   nameEn: z.string(),
   nameKo: z.string(),
 });
-
-export type UniversityCode = z.infer<typeof UniversityCodeSchema>;
-export type University = z.infer<typeof UniversitySchema>;

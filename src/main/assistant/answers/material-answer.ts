@@ -8,7 +8,7 @@ import { type RecordPayloads, withCitationRepair } from '../citations/index.ts';
 import type { EvidencePassage, OriginalPageBundle } from '../sources/index.ts';
 
 /** The payloads of the turn's tools, and what the turn itself tells the model. */
-export interface AppData extends RecordPayloads {
+interface AppData extends RecordPayloads {
   /** Is searched for, beside the question. */
   retrievalFocus?: string;
   /** No further search will follow. */

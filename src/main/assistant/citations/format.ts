@@ -5,7 +5,7 @@ import { CitationValidationError, outsideEvidence } from './error.ts';
 import { answerUrls, urlsStandIn } from './links.ts';
 
 /** What the typed references of an answer may name. */
-export interface CitationBindings {
+interface CitationBindings {
   /** By handle, such as "e1". */
   evidence?: ReadonlyMap<string, AssistantCitation>;
   /** By the page's number in decimal. */

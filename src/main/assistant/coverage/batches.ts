@@ -13,7 +13,7 @@ const TYPED_NOTES = 'Student typed notes, page ';
 const CUT_OFF = '[Text indexing stopped at size limit.]';
 
 /** A visual passage stands for a page that has to be read from its picture. */
-export type Passage = RetrievalHit & { visual?: boolean };
+type Passage = RetrievalHit & { visual?: boolean };
 
 export interface CoverageBatch {
   evidence: Passage[];

@@ -19,7 +19,7 @@ import {
   supersededDocumentIds,
 } from './source.ts';
 
-export interface SourceSelection {
+interface SourceSelection {
   courseIds?: ReadonlySet<string>;
   /** Only these sources. */
   sourceIds?: ReadonlySet<string>;

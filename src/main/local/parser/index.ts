@@ -1,3 +1,3 @@
-export { type ParserPage, parserPages, type WithParser } from './page.ts';
+export { parserPages, type WithParser } from './page.ts';
 export { pdfRenderer, type RenderPdf } from './pdf-images.ts';
-export { type CoursePdfExtraction, type PdfParser, pdfParser } from './pdf-parser.ts';
+export { type PdfParser, pdfParser } from './pdf-parser.ts';

@@ -27,7 +27,7 @@ interface ExtractionOptions {
   overlays?: (PageAnnotations | null)[];
 }
 
-export interface OpenPdf {
+interface OpenPdf {
   pageCount: number;
   /** A PDF of its own with these pages, which are counted from 1. */
   copyPages(pages: number[]): Promise<Uint8Array>;

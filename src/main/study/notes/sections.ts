@@ -6,7 +6,7 @@ const H3_HEADING = /^### ./;
 const SLIDE_LINK = /\[slide\s+(\d+)\]\(slide:\1\)/i;
 const anyHeading = /^ {0,3}#{1,6}(?:\s|$)/;
 
-export interface PageSection {
+interface PageSection {
   page: number;
   markdown: string;
 }

@@ -16,7 +16,7 @@ import { formulaIssues } from './formulas.ts';
 
 const GRADING_LIMIT_MS = 60_000;
 
-export type Usage = GenerationResult['usage'];
+type Usage = GenerationResult['usage'];
 
 export const noUsage: Usage = { inputTokens: 0, outputTokens: 0 };
 

@@ -6,7 +6,7 @@ import { closest, fileName } from './words.ts';
 
 type Language = Asked['language'];
 
-export type Catalogue = { id: string; title: string; updatedAt?: string }[];
+type Catalogue = { id: string; title: string; updatedAt?: string }[];
 
 export const filesByMeaning = (words: string, catalogue: Catalogue) =>
   closest(words, catalogue, ({ title }) => title).map(({ id }) => id);
@@ -38,7 +38,7 @@ interface Passage {
   page?: number;
 }
 
-export interface MaterialInput {
+interface MaterialInput {
   question: string;
   evidence: Passage[];
   requiredCoverage?: string[];
@@ -137,7 +137,7 @@ export function answerFromPassages(input: MaterialInput, language: Language) {
     : { basis: 'unavailable', text: appData?.read_annotations ? say.noMarks : say.nothing };
 }
 
-export interface DocumentInput {
+interface DocumentInput {
   question: string;
   currentDocument: { title: string };
   originalPages: number[];

@@ -2,7 +2,7 @@
 import type { Asked } from '../index.ts';
 import { closest, weekOf } from './words.ts';
 
-export interface PlannerInput {
+interface PlannerInput {
   question: string;
   courseCatalogue: { id: string; title: string; inSelectedScope: boolean }[];
   savedFileTitles: { courseId: string; title: string }[];

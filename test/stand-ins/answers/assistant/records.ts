@@ -13,7 +13,7 @@ interface Assignment {
   submissionStatus: string;
 }
 
-export interface RecordInput {
+interface RecordInput {
   question: string;
   now: string;
   tools: {
@@ -93,7 +93,7 @@ function deadline({ title, courseTitle, dueAt, sourceId }: Assignment, language:
   return `**${title}** (${courseTitle})${dueAt ? `: ${due}` : ''} [[record:${sourceId}]]`;
 }
 
-export interface ExamInput {
+interface ExamInput {
   exam: string;
   sources: { id: string; title: string }[];
   passages: { sourceId: string; text: string }[];
