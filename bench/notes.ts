@@ -4,7 +4,8 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { PDFDocument } from '@cantoo/pdf-lib';
 import { until } from '../test/desktop/until.ts';
-import { inStore, notesOfLecture } from '../test/open-notes.ts';
+import { inDatabase, inStore } from '../test/look-inside.ts';
+import { notesOfLecture } from '../test/open-notes.ts';
 import { openWindow } from '../test/open-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
 import { eventStream, eventsOf } from '../test/stand-ins/model.ts';
@@ -33,7 +34,7 @@ process.env.NODE_OPTIONS = `--import=data:text/javascript;base64,${Buffer.from(w
 await using app = await openWindow({ student: 'new' });
 const { page } = app;
 await page.evaluate(() => window.mivex.connect());
-await inStore(app, ({ database }) =>
+inDatabase(app, (database) =>
   database.update('profiles', database.userId, {
     onboarded_at: new Date().toISOString(),
     tutorial_step: 'completed',
@@ -75,7 +76,7 @@ const finished = () =>
       await new Promise(requestAnimationFrame);
   });
 const store = (style: string, content: string) =>
-  inStore(app, ({ database }) =>
+  inDatabase(app, (database) =>
     database.mutate(
       'document_notes',
       { document_id: id, style, content, status: 'done' },
@@ -123,9 +124,7 @@ printFigure({
 });
 
 // With no notes of the style that was read last, the setup card shows, and the other style loads when it is chosen.
-await inStore(app, ({ database }) =>
-  database.db.exec("UPDATE document_notes SET style = 'grouped-by-topic'"),
-);
+inDatabase(app, (database) => database.db.exec("UPDATE document_notes SET style = 'grouped-by-topic'"));
 await open();
 const byTopic = page.getByRole('button', { name: 'Grouped by topic' });
 await byTopic.hover();

@@ -1,12 +1,14 @@
 // Reviewing cards, taking an exam, and what it costs to ask for them.
 import { randomBytes } from 'node:crypto';
 import type { Locator } from 'playwright';
+import { button } from '../test/controls.ts';
 import { megabytesOf } from '../test/desktop/processes.ts';
+import { inDatabase } from '../test/look-inside.ts';
 import { holdNextAnswer } from '../test/model-script.ts';
 import { type OpenWindow, openWindow } from '../test/open-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
 import { openStore } from '../test/pdfs/store.ts';
-import { button, inDatabase, lectureId, makeExam, openTool } from '../test/practising.ts';
+import { lectureId, makeExam, openTool } from '../test/practising.ts';
 import { framesOfScrolling, SCROLLING_SPEED } from '../test/watch-reading.ts';
 import { median, percentile, printFigure } from './figure.ts';
 

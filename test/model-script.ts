@@ -1,4 +1,6 @@
 // Tells the model's stand-in how to answer its next requests.
+
+import { latch } from './latch.ts';
 import { answerRequest, type ModelRequest } from './stand-ins/answers/index.ts';
 import type { openOutsideWorld } from './stand-ins/index.ts';
 import { eventStream, eventsOf } from './stand-ins/model.ts';
@@ -31,10 +33,7 @@ export const breakNextStream = (outside: Outside) =>
 
 /** The next answer waits until it is released. `asked` gets the request, as JSON, when it has arrived. */
 export function holdNextAnswer(outside: Outside) {
-  let release = () => {};
-  const released = new Promise<void>((resolve) => {
-    release = resolve;
-  });
+  const { opened: released, open: release } = latch();
   const asked = new Promise<string>((arrived) =>
     changeNextAnswer(outside, (answer, request) => {
       arrived(JSON.stringify(request));
@@ -42,4 +41,25 @@ export function holdNextAnswer(outside: Outside) {
     }),
   );
   return { asked, release };
+}
+
+/** The model writes half of its next answer and waits. Then it ends the answer, or the connection breaks. */
+export function stallNextAnswer(outside: Outside) {
+  let goOn = (_: 'end' | 'break') => {};
+  const outcome = new Promise<'end' | 'break'>((decide) => {
+    goOn = decide;
+  });
+  const asked = new Promise<void>((tell) =>
+    outside.answerNext(address, async (request) => {
+      const events = eventsOf(answerRequest((await request.json()) as ModelRequest, new Date()));
+      tell();
+      async function* stalling() {
+        yield* events.splice(0, events.length / 2);
+        if ((await outcome) === 'break') throw new Error('The connection is gone.');
+        yield* events;
+      }
+      return eventStream(stalling());
+    }),
+  );
+  return { asked, end: () => goOn('end'), breakOff: () => goOn('break') };
 }

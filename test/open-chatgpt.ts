@@ -91,12 +91,3 @@ export type OpenChatGPT = Awaited<ReturnType<typeof openChatGPT>>;
 
 /** The stand-in's tokens last an hour. */
 export const letPass = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
-
-/** Something that a stand-in waits for. */
-export function latch() {
-  let open = () => {};
-  const opened = new Promise<void>((resolve) => {
-    open = resolve;
-  });
-  return { opened, open };
-}

@@ -1,5 +1,6 @@
 import { readFileSync } from 'node:fs';
 import type { PageAnnotations } from '#core/schemas/annotations';
+import { button } from './controls.ts';
 import type { OpenWindow } from './open-window.ts';
 import { lookAt } from './pdfs/other-reader.ts';
 import { openStore } from './pdfs/store.ts';
@@ -46,7 +47,7 @@ export async function addLecture(app: OpenWindow, pdf: Uint8Array, strokes?: Pag
       await app.goto(`/study/${id}`);
       await layer.waitFor();
     },
-    press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    press: (name: string) => button(page, name).click(),
     async drag(from: Place, to: Place) {
       await pull(from, to);
       await page.mouse.up();

@@ -1,6 +1,7 @@
 import { readdirSync } from 'node:fs';
 import { join } from 'node:path';
-import { LocalDatabase } from '../src/main/local/database/index.ts';
+import { button } from './controls.ts';
+import { inDatabase } from './look-inside.ts';
 import type { OpenWindow } from './open-window.ts';
 
 /** Goes to the library; what it returns uses it as a student would. */
@@ -10,33 +11,24 @@ export async function openLibrary(app: OpenWindow) {
   const titles = page.locator('[data-library-title]');
   const tile = (name: string) =>
     page.locator('[data-library-selectable]').filter({ has: page.getByText(name, { exact: true }) });
-  const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+  const press = (name: string) => button(page, name).click();
   const crumb = (name: string) => page.locator('[data-page-ancestors]').getByRole('link', { name });
   const arriveAt = (name: string) => page.getByRole('heading', { level: 1, name, exact: true }).waitFor();
-
-  function inDatabase<Result>(work: (database: LocalDatabase) => Result): Result {
-    const database = new LocalDatabase(userData);
-    try {
-      return work(database);
-    } finally {
-      database.close();
-    }
-  }
 
   return {
     tile,
     press,
     crumb,
     arriveAt,
-    inDatabase,
     bar: page.locator('[data-mivex-selection-bar]'),
     titles: () => titles.allTextContents(),
     /** What the page says went wrong. */
     alert: (words: string | RegExp) => page.getByRole('alert').filter({ hasText: words }).waitFor(),
-    storedFiles: () => readdirSync(inDatabase(({ userId }) => join(userData, 'files/documents', userId))),
+    storedFiles: () =>
+      readdirSync(inDatabase(app, ({ userId }) => join(userData, 'files/documents', userId))),
     /** Makes the database refuse, such as "DELETE ON documents". */
     refuse: (what: string) =>
-      void inDatabase(({ db }) =>
+      void inDatabase(app, ({ db }) =>
         db.exec(`CREATE TRIGGER refuse BEFORE ${what} BEGIN SELECT RAISE(ABORT, 'The disk is full.'); END`),
       ),
     pick: (files: Record<string, Uint8Array>) =>

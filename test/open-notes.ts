@@ -1,22 +1,11 @@
+import { button } from './controls.ts';
+import { inDatabase } from './look-inside.ts';
 import type { OpenWindow } from './open-window.ts';
-import { openStore } from './pdfs/store.ts';
-import { answerRequest, type ModelRequest } from './stand-ins/answers/index.ts';
-import { eventStream, eventsOf } from './stand-ins/model.ts';
-
-/** Reads or changes the database of a running app. */
-export async function inStore<Result>(app: OpenWindow, use: (store: ReturnType<typeof openStore>) => Result) {
-  const store = openStore(app.userData);
-  try {
-    return use(store);
-  } finally {
-    await store.close();
-  }
-}
 
 /** A lecture of the semester, with its summary tab. */
 export async function notesOfLecture(app: OpenWindow, title: string) {
   const { page } = app;
-  const document = await inStore(app, ({ database }) =>
+  const document = inDatabase(app, (database) =>
     database.rows('documents').find((row) => row.title.normalize() === title),
   );
   if (!document) throw new Error(`The semester has no lecture "${title}".`);
@@ -26,14 +15,14 @@ export async function notesOfLecture(app: OpenWindow, title: string) {
     document,
     view,
     prose: view.locator('.study-prose'),
-    press: (name: string) => page.getByRole('button', { name, exact: true }).click(),
+    press: (name: string) => button(page, name).click(),
     open: () =>
       app.goto(`/study/${document.id}`).then(() => page.locator('[data-page] svg').first().waitFor()),
     finished: () => view.and(page.locator('[aria-busy="false"][data-scroll-ready="true"]')).waitFor(),
-    stored: () =>
-      inStore(
+    stored: async () =>
+      inDatabase(
         app,
-        ({ database }) => database.rows('document_notes', 'WHERE document_id = ?', [document.id])[0]?.content,
+        (database) => database.rows('document_notes', 'WHERE document_id = ?', [document.id])[0]?.content,
       ),
 
     /** A stroke on that page, with the pen that is chosen. */
@@ -45,25 +34,4 @@ export async function notesOfLecture(app: OpenWindow, title: string) {
       await layer.dragTo(layer, { sourcePosition: { x: 60, y }, targetPosition: { x: 200, y: y + 5 } });
     },
   };
-}
-
-/** The model writes half of its next answer and waits. Then it ends the answer, or the connection breaks. */
-export function stallModel({ outside }: OpenWindow) {
-  let goOn = (_: 'end' | 'break') => {};
-  const outcome = new Promise<'end' | 'break'>((decide) => {
-    goOn = decide;
-  });
-  const asked = new Promise<void>((tell) =>
-    outside.answerNext('/responses', async (request) => {
-      const events = eventsOf(answerRequest((await request.json()) as ModelRequest, new Date()));
-      tell();
-      async function* stalling() {
-        yield* events.splice(0, events.length / 2);
-        if ((await outcome) === 'break') throw new Error('The connection is gone.');
-        yield* events;
-      }
-      return eventStream(stalling());
-    }),
-  );
-  return { asked, end: () => goOn('end'), breakOff: () => goOn('break') };
 }

@@ -1,22 +1,6 @@
-// What the stories and figures of flashcards, questions and exams share.
-import { readFile } from 'node:fs/promises';
-import type { Locator } from 'playwright';
 import type { ServiceAnswer } from '#contracts/services';
-import { LocalDatabase } from '../src/main/local/database/index.ts';
+import { inDatabase } from './look-inside.ts';
 import type { OpenWindow } from './open-window.ts';
-
-/** Works on the host's database from outside. */
-export function inDatabase<Result>(
-  { userData }: OpenWindow,
-  work: (database: LocalDatabase) => Result,
-): Result {
-  const database = new LocalDatabase(userData);
-  try {
-    return work(database);
-  } finally {
-    database.close();
-  }
-}
 
 export function lectureId(app: OpenWindow, words: string): string {
   const documents = inDatabase(app, (database) => database.rows('documents'));
@@ -33,20 +17,6 @@ export async function openTool(app: OpenWindow, documentId: string, tool: 'flash
   const panel = app.page.locator(`#study-tabpanel-${tool}`);
   await panel.waitFor();
   return panel;
-}
-
-export const button = (within: Pick<Locator, 'getByRole'>, name: string | RegExp) =>
-  within.getByRole('button', { name, exact: true });
-
-/** The file that a click on `control` downloads. */
-export async function download(control: Locator) {
-  const [file] = await Promise.all([control.page().waitForEvent('download'), control.click()]);
-  return { name: file.suggestedFilename(), bytes: await readFile(await file.path()) };
-}
-
-export async function pickPdf(control: Locator, name: string, pdf: Uint8Array): Promise<void> {
-  const [chooser] = await Promise.all([control.page().waitForEvent('filechooser'), control.click()]);
-  await chooser.setFiles({ name, mimeType: 'application/pdf', buffer: Buffer.from(pdf) });
 }
 
 /** Has the stand-in write an exam of 30 minutes, half of it choices and half written. Returns its id. */

@@ -1,10 +1,11 @@
 import { assert, expect, test } from 'vitest';
 import { browserProcesses } from '../desktop/processes.ts';
+import { inDatabase } from '../look-inside.ts';
 import { holdNextAnswer } from '../model-script.ts';
 import { addLecture } from '../open-lecture.ts';
 import { openWindow } from '../open-window.ts';
 import { lecturePdf, textPdf } from '../pdfs/index.ts';
-import { inDatabase, makeExam } from '../practising.ts';
+import { makeExam } from '../practising.ts';
 
 test('while files arrive, an exam is made and the tutor thinks, another account and quitting cost no stroke', async () => {
   await using app = await openWindow();

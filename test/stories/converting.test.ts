@@ -5,6 +5,7 @@ import { deckFile, run, textBox } from '../documents/deck.ts';
 import { hangingConverter } from '../documents/hanging-converter.ts';
 import { handout } from '../documents/hangul.ts';
 import { fraction, pageWith, wordFile } from '../documents/word.ts';
+import { inDatabase } from '../look-inside.ts';
 import { openLibrary } from '../open-library.ts';
 import { openWindow } from '../open-window.ts';
 import { lookAt } from '../pdfs/other-reader.ts';
@@ -39,7 +40,7 @@ test('a deck, a long Word file and a Hangul file open and take marks, and show t
     ['Report · 201–250', 'Page 201'],
     ['안내', '범위'],
   ] as const) {
-    const [row] = library.inDatabase((database) => database.rows('documents', `WHERE title = '${title}'`));
+    const [row] = inDatabase(app, (database) => database.rows('documents', `WHERE title = '${title}'`));
     await app.goto(`/study/${row?.id}`);
     const layer = page.locator('[data-page="1"]').getByLabel('Drawing layer');
     await layer.waitFor();

@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { assert, expect, test } from 'vitest';
 import { browserProcesses } from '../desktop/processes.ts';
+import { inDatabase } from '../look-inside.ts';
 import { openLibrary } from '../open-library.ts';
 import { type OpenWindow, openWindow } from '../open-window.ts';
 import { lecturePdf, textPdf } from '../pdfs/index.ts';
@@ -41,9 +42,7 @@ test('a lecture that the teacher replaces keeps its handwriting, also when its f
   await page.getByText('Saved to PDF').waitFor();
 
   await openSignals(app);
-  const [lecture] = library.inDatabase((database) =>
-    database.rows('documents', "WHERE title LIKE 'Week 3%'"),
-  );
+  const [lecture] = inDatabase(app, (database) => database.rows('documents', "WHERE title LIKE 'Week 3%'"));
   const path = join(app.userData, 'files/documents', String(lecture?.storage_path));
   rmSync(path);
   await library.sync();
@@ -92,9 +91,7 @@ test('files that wait, are locked or have failed say so on their cards, and come
 test('a host that is killed in the middle of an import leaves no half, and the next start completes the pass', async () => {
   await using app = await openWindow();
   const library = await openSignals(app);
-  const directory = library.inDatabase(({ userId }) =>
-    join(app.userData, 'files/documents', userId, 'drelo'),
-  );
+  const directory = inDatabase(app, ({ userId }) => join(app.userData, 'files/documents', userId, 'drelo'));
   const stored = () => readdirSync(directory).length;
   const before = stored();
   library.upload('Book.pdf', await lecturePdf({ pages: 250, megabytes: 8 }));

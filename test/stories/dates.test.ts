@@ -2,10 +2,10 @@ import type { Page } from 'playwright';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { CATEGORY_FOLDER_NAMES } from '#shared/category-folders';
 import { seoulDate, seoulInstant } from '#shared/seoul';
+import { inDatabase } from '../look-inside.ts';
 import { addLecture } from '../open-lecture.ts';
 import { openWindow } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
-import { openStore } from '../pdfs/store.ts';
 import { eventStream, eventsOf } from '../stand-ins/model.ts';
 
 const HOUR_MS = 3_600_000;
@@ -172,10 +172,10 @@ test("the catalogue's week takes a course by hand, and an unticked course keeps 
   await lecture.press('Pen');
   await lecture.drag([50, 120], [200, 120]);
   await lecture.saved();
-  const store = openStore(app.userData);
-  const [quantum] = store.database.rows('courses', "WHERE title = 'Quantum Physics I'");
-  store.database.update('documents', lecture.id, { course_id: quantum?.id, title: 'Lecture 12' });
-  await store.close();
+  inDatabase(app, (database) => {
+    const [quantum] = database.rows('courses', "WHERE title = 'Quantum Physics I'");
+    database.update('documents', lecture.id, { course_id: quantum?.id, title: 'Lecture 12' });
+  });
 
   await goTo(page, 'Settings');
   await main.getByText('Courses to sync · 5 selected').click();

@@ -2,10 +2,12 @@ import { expect, test } from 'vitest';
 import { providerMessages } from '#contracts/provider-messages';
 import type { TableName } from '#contracts/tables';
 import type { Question } from '#core/schemas/questions';
+import { button, download, pickPdf } from '../controls.ts';
+import { inDatabase } from '../look-inside.ts';
 import { breakNextStream, changeNextAnswer, holdNextAnswer } from '../model-script.ts';
 import { openWindow } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
-import { button, download, inDatabase, lectureId, openTool, pickPdf } from '../practising.ts';
+import { lectureId, openTool } from '../practising.ts';
 
 const common = {
   topic: '충돌',

@@ -1,9 +1,10 @@
 import { assert, expect, test } from 'vitest';
+import { button } from '../controls.ts';
 import { openLibrary } from '../open-library.ts';
 import { notesOfLecture } from '../open-notes.ts';
 import { openWindow } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
-import { button, openTool } from '../practising.ts';
+import { openTool } from '../practising.ts';
 
 const LECTURE = 'Week 3 - Convolution';
 const QUESTION = 'What does the second midterm cover?';

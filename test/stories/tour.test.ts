@@ -1,25 +1,15 @@
 import { expect, test } from 'vitest';
 import type { TutorialStep } from '#shared/tutorial';
+import { inDatabase } from '../look-inside.ts';
 import { addLecture } from '../open-lecture.ts';
 import { type OpenWindow, openWindow } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
-import { openStore } from '../pdfs/store.ts';
 
 const patiently = { timeout: 20_000 };
 
-async function inDatabase<Answer>(
-  app: OpenWindow,
-  use: (database: ReturnType<typeof openStore>['database']) => Answer,
-) {
-  const store = openStore(app.userData);
-  const answer = use(store.database);
-  await store.close();
-  return answer;
-}
-
 async function joinTour(app: OpenWindow, step: TutorialStep) {
   const { page } = app;
-  await inDatabase(app, (database) => database.statement('UPDATE profiles SET tutorial_step = ?').run(step));
+  inDatabase(app, (database) => database.statement('UPDATE profiles SET tutorial_step = ?').run(step));
   const card = page.locator('[data-mivex-coachmark]');
   const at = (stop: number) =>
     card.getByRole('progressbar', { name: `Tutorial step ${stop} of 16` }).waitFor();
@@ -102,7 +92,7 @@ test('a new student is led through library and workspace, and all that the tour 
   await page.getByRole('tab', { name: 'Tutor' }).click();
   await leave(16, 'Finish');
   await card.waitFor({ state: 'detached' });
-  expect(await storedStep()).toBe('completed');
+  expect(storedStep()).toBe('completed');
   expect(app.problems).toEqual([]);
 });
 
@@ -122,7 +112,7 @@ test('in the smallest window each stop brings its pane, and a target out of sigh
   await lecture.press('Study panel');
   await leave(15);
 
-  await inDatabase(app, ({ db }) =>
+  inDatabase(app, ({ db }) =>
     db.exec(
       "CREATE TRIGGER full_disk BEFORE UPDATE ON profiles WHEN NEW.tutorial_step = 'completed' BEGIN SELECT RAISE(ABORT, 'full'); END",
     ),

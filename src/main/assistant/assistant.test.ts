@@ -1,8 +1,8 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
 import type { AssistantScope } from '#contracts/assistant';
+import { latch } from '../../../test/latch.ts';
 import { openLocalBackend } from '../../../test/local-backend.ts';
-import { latch } from '../../../test/open-chatgpt.ts';
 import { openSources } from '../../../test/open-sources.ts';
 import type { Model } from '../model/index.ts';
 import { Assistant } from './index.ts';

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
-import { latch, letPass, openChatGPT } from '../../../test/open-chatgpt.ts';
+import { latch } from '../../../test/latch.ts';
+import { letPass, openChatGPT } from '../../../test/open-chatgpt.ts';
 import { listModels } from './index.ts';
 
 const only = (slug: string) =>

@@ -1,6 +1,7 @@
 import { get } from 'node:http';
 import { describe, expect, test, vi } from 'vitest';
-import { latch, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
+import { latch } from '../../../test/latch.ts';
+import { type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
 import type { Account } from '../../../test/stand-ins/identity.ts';
 
 const refusal = (error: unknown) => () => Response.json({ error }, { status: 400 });

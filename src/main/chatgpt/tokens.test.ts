@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ISSUER } from '#contracts/build-settings';
-import { latch, letPass, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
+import { latch } from '../../../test/latch.ts';
+import { letPass, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
 import { isInvalidGrant, listModels } from './index.ts';
 
 const renewed = { access_token: 'new', refresh_token: 'newer', token_type: 'BEARER', expires_in: 3600 };

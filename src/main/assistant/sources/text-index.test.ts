@@ -1,7 +1,7 @@
 import { appendFileSync, rmSync, writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { latch } from '../../../../test/latch.ts';
 import { openLocalBackend, temporaryDirectory } from '../../../../test/local-backend.ts';
-import { latch } from '../../../../test/open-chatgpt.ts';
 import { openSources, pagesFile, versionOf } from '../../../../test/open-sources.ts';
 import { textPdf } from '../../../../test/pdfs/index.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';

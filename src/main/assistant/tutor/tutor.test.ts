@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { writeFileSync } from 'node:fs';
 import { describe, expect, test, vi } from 'vitest';
 import type { AssistantActivityEntry } from '#contracts/assistant';
-import { latch } from '../../../../test/open-chatgpt.ts';
+import { latch } from '../../../../test/latch.ts';
 import { openScriptedModel } from '../../../../test/open-scripted-model.ts';
 import { pagesFile, versionOf } from '../../../../test/open-sources.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';

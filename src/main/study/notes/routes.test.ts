@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest';
-import { latch } from '../../../../test/open-chatgpt.ts';
+import { latch } from '../../../../test/latch.ts';
 import { openStudyRoutes } from '../../../../test/open-study.ts';
 import { eventStream, eventsOf } from '../../../../test/stand-ins/model.ts';
 import { generateNotes } from './generate.ts';

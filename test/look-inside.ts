@@ -1,0 +1,26 @@
+// Reads or changes what a running app has stored, from outside.
+import { LocalDatabase } from '../src/main/local/database/index.ts';
+import type { OpenWindow } from './open-window.ts';
+import { openStore } from './pdfs/store.ts';
+
+export function inDatabase<Result>(
+  { userData }: OpenWindow,
+  work: (database: LocalDatabase) => Result,
+): Result {
+  const database = new LocalDatabase(userData);
+  try {
+    return work(database);
+  } finally {
+    database.close();
+  }
+}
+
+/** With its files and working PDFs too. */
+export async function inStore<Result>(app: OpenWindow, use: (store: ReturnType<typeof openStore>) => Result) {
+  const store = openStore(app.userData);
+  try {
+    return use(store);
+  } finally {
+    await store.close();
+  }
+}
