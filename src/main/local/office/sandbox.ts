@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import type { Writable } from 'node:stream';
 import { promisify } from 'node:util';
+import { abortable } from '#shared/abortable';
 
 export const LIMIT_MS = 120_000;
 const MAX_OUTPUT_BYTES = 2 ** 20;
@@ -73,11 +74,9 @@ function run(
     stdio: ['ignore', 'pipe', 'pipe'],
   });
   if (child.pid) cleaner.stdin.write(`${child.pid}\n`);
-  const over = new AbortController();
-  return new Promise<void>((resolve, reject) => {
-    const timer = setTimeout(() => reject(new Error('The converter has run out of time.')), LIMIT_MS);
-    over.signal.addEventListener('abort', () => clearTimeout(timer));
-    signal.addEventListener('abort', () => reject(signal.reason), { signal: over.signal });
+  let timer: NodeJS.Timeout;
+  const ended = new Promise<void>((resolve, reject) => {
+    timer = setTimeout(() => reject(new Error('The converter has run out of time.')), LIMIT_MS);
     child.on('error', reject);
     child.on('exit', (code, killedBy) => {
       if (code === 0) resolve();
@@ -90,5 +89,6 @@ function run(
         if (length > MAX_OUTPUT_BYTES) reject(new Error('The converter prints too much.'));
       });
     }
-  }).finally(() => over.abort());
+  });
+  return abortable(ended, signal).finally(() => clearTimeout(timer));
 }
