@@ -14,7 +14,7 @@ import {
 import { toDataUrl } from './data-url.ts';
 
 const LONGER_SIDE = 1800;
-const JPEG_QUALITY = 0.85;
+const JPEG = { quality: 0.85 };
 
 let doc: PdfDocument;
 
@@ -45,7 +45,7 @@ export const copyPdfPages: ParserHandlers['copyPdfPages'] = async ({ pages }) =>
 export const drawPdfPage: ParserHandlers['drawPdfPage'] = async ({ page, marks }) => {
   const size = doc.viewport(page);
   const scale = LONGER_SIDE / Math.max(size.width, size.height);
-  if (!marks) return { image: await toDataUrl(await renderPageJpeg(doc, page, scale, JPEG_QUALITY)) };
+  if (!marks) return { image: await toDataUrl(await renderPageJpeg(doc, page, scale, JPEG)) };
 
   await hideMarks(doc, page);
   const { data, width, height } = await loadPageBitmap(doc, page, scale);
@@ -54,7 +54,7 @@ export const drawPdfPage: ParserHandlers['drawPdfPage'] = async ({ page, marks }
   if (!paper) throw new Error('Could not render PDF page.');
   paper.putImageData(new ImageData(data, width, height), 0, 0);
   await drawOver(paper, marks, size);
-  const image = canvas.toDataURL('image/jpeg', JPEG_QUALITY);
+  const image = canvas.toDataURL('image/jpeg', JPEG.quality);
   // Gives its memory back now, not at the next collection.
   canvas.width = 0;
   return { image };

@@ -22,11 +22,20 @@ interface Job {
 export class PdfEngineClient {
   readonly #waiting = new Set<Job>();
   readonly #givesWayTo?: PdfEngineClient;
+  readonly #endsAfterMs?: number;
+  #ending?: ReturnType<typeof setTimeout>;
   #working?: Promise<void>;
   #current?: { thread: EngineThread; files: WeakSet<PdfFile> };
 
-  constructor({ givesWayTo }: { givesWayTo?: PdfEngineClient } = {}) {
+  /** With `endsAfterMs`, a worker that has had no job for so long ends, and gives its memory back. */
+  constructor({ givesWayTo, endsAfterMs }: { givesWayTo?: PdfEngineClient; endsAfterMs?: number } = {}) {
     this.#givesWayTo = givesWayTo;
+    this.#endsAfterMs = endsAfterMs;
+  }
+
+  /** How many jobs a new one would wait for. */
+  get backlog(): number {
+    return this.#waiting.size + (this.#working ? 1 : 0);
   }
 
   start(): Promise<void> {
@@ -64,6 +73,7 @@ export class PdfEngineClient {
   }
 
   async #work(): Promise<void> {
+    clearTimeout(this.#ending);
     // Jobs come in bursts; the first choice should see them all.
     await Promise.resolve();
     while (this.#waiting.size > 0) {
@@ -72,6 +82,7 @@ export class PdfEngineClient {
       await job.run();
     }
     this.#working = undefined;
+    if (this.#endsAfterMs) this.#ending = setTimeout(() => this.#current?.thread.stop(), this.#endsAfterMs);
   }
 
   async #perform<Result>(

@@ -4,7 +4,7 @@ import { type PageRange, pageRanges, pagesIn } from '#shared/page-ranges';
 import { backgroundEngine, PdfEngineClient, screenEngine } from './client.ts';
 import { contentOf, PdfFile, RemoteContent } from './file.ts';
 import { fitBitmap, type PageSize, type PageViewport } from './geometry.ts';
-import { FAILURES, MAX_DOCUMENT_BYTES, type PageBitmap } from './protocol.ts';
+import { FAILURES, type JpegLimits, MAX_DOCUMENT_BYTES, type PageBitmap } from './protocol.ts';
 import { type PageTextLayer, unpackTextLayer } from './text-layer.ts';
 
 const emptyFile = text('This file is empty.', '비어 있는 파일이에요.');
@@ -141,24 +141,34 @@ export async function loadPageBitmap(
 }
 
 /** They start with their first page. */
-const jpegEngines = [backgroundEngine, new PdfEngineClient(), new PdfEngineClient(), new PdfEngineClient()];
+const helpers = Array.from({ length: 3 }, () => new PdfEngineClient({ endsAfterMs: 5000 }));
 /** Starting a worker is worth it for so many pages. */
 const PAGES_PER_ENGINE = 12;
 
-/** For the hidden page, which draws whole lectures: the pages of a long one are shared out among workers. */
+/** The pages of a long lecture are shared out among workers. */
+const jpegEngineFor = (doc: PdfDocument) =>
+  helpers
+    .slice(0, Math.ceil(doc.pageCount / PAGES_PER_ENGINE) - 1)
+    .reduce((best, helper) => (helper.backlog < best.backlog ? helper : best), backgroundEngine);
+
 export function renderPageJpeg(
   doc: PdfDocument,
   page: number,
   scale: number,
-  quality: number,
+  limits: JpegLimits,
 ): Promise<Blob> {
   const { width, height } = doc.viewport(page);
   const size = fitBitmap({ width: width * scale, height: height * scale });
-  const engines = jpegEngines.slice(0, Math.ceil(doc.pageCount / PAGES_PER_ENGINE));
-  const engine = engines[page % engines.length] ?? backgroundEngine;
-  return engine.run(doc.file, (thread) =>
-    thread.send('jpeg', { document: doc.file.id, page, ...size, quality }),
-  );
+  const request = { document: doc.file.id, page, ...size, ...limits };
+  return jpegEngineFor(doc).run(doc.file, (thread) => thread.send('jpeg', request), { rank: FOR_A_PICTURE });
+}
+
+/** The page's own thread encodes only in its idle moments, and has none while the student scrolls. */
+export function compressPicture(doc: PdfDocument, picture: ImageBitmap, limits: JpegLimits): Promise<Blob> {
+  const request = { picture, ...limits };
+  return jpegEngineFor(doc).run(doc.file, (thread) => thread.send('compress', request, [picture]), {
+    rank: FOR_A_PICTURE,
+  });
 }
 
 /** The first page as a JPEG, `width` pixels wide. */

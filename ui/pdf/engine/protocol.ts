@@ -6,6 +6,11 @@ export interface PageBitmap extends PageSize {
   data: Uint8ClampedArray<ArrayBuffer>;
 }
 
+export interface JpegLimits {
+  quality: number;
+  maxBytes?: number;
+}
+
 interface OfDocument {
   document: number;
 }
@@ -32,7 +37,8 @@ export interface EngineOperations {
   plainText(request: OfPage): string;
   render(request: OfPage & PageSize): PageBitmap;
   thumbnail(request: OfPage & { width: number }): Blob;
-  jpeg(request: OfPage & PageSize & { quality: number }): Blob;
+  jpeg(request: OfPage & PageSize & JpegLimits): Blob;
+  compress(request: JpegLimits & { picture: ImageBitmap }): Blob;
   labels(request: OfDocument): string[] | null;
   hideMarks(request: OfPage): void;
   extract(request: OfDocument & { pages: number[] }): Uint8Array<ArrayBuffer>;

@@ -111,6 +111,20 @@ describe('page images', () => {
     expect(files.mock.calls).toMatchObject(paths.map((path) => [{ bucket: 'slides', path, upsert: true }]));
   });
 
+  test('show the marks of their page', async () => {
+    const files = vi.fn(async ({ path }: LocalFileRequest) => ({ data: { path }, error: null }));
+    vi.stubGlobal('mivexLocal', { files });
+    const annotations = new Map([[1, marks({ strokes: [redLine(20, [100, 100])] })]]);
+    await uploadChosenPages({ doc: await open({}), annotations, userId: 'me', documentId: 'marked' }, [1]);
+
+    const paper = new OffscreenCanvas(400, 300).getContext('2d');
+    const jpeg = new Blob([new Uint8Array(files.mock.lastCall?.[0].bytes ?? [])]);
+    paper?.drawImage(await createImageBitmap(jpeg), 0, 0, 400, 300);
+    const green = (x: number, y: number) => paper?.getImageData(x, y, 1, 1).data[1];
+    expect(green(100, 100)).toBeLessThan(30);
+    expect(green(200, 100)).toBeGreaterThan(225);
+  });
+
   test('of a dense page stay small, and are finished when the student leaves the lecture', async () => {
     const files = vi.fn(async ({ path }: LocalFileRequest) => ({ data: { path }, error: null }));
     vi.stubGlobal('mivexLocal', { files });

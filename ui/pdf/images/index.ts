@@ -1,4 +1,3 @@
-export { renderAnnotatedPage, renderAnnotatedPageJpeg } from './annotated-page.ts';
 export { renderAnnotationAppearances } from './appearances.ts';
 export { captureRegionScreenshot, normalizeCaptureRegion, type ScreenshotCapture } from './screenshot.ts';
 export { uploadChosenPages, uploadDocumentPages, uploadPastPaperPages } from './uploads.ts';

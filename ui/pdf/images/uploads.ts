@@ -14,8 +14,8 @@ interface Lecture {
   documentId: string;
 }
 
-/** One is drawn while another is encoded and a third is stored. */
-const PAGES_AT_ONCE = 3;
+/** Enough that each of the engine's workers has a page to draw while others are being stored. */
+const PAGES_AT_ONCE = 8;
 
 const cache = new PageImageUploadCache();
 

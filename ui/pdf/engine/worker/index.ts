@@ -14,6 +14,7 @@ import { packTextLayer } from '../text-layer.ts';
 import { hideMarks } from './annotations.ts';
 import { download } from './download.ts';
 import { extractPages } from './extract-pages.ts';
+import { encodeJpeg, jpegPaper } from './jpeg.ts';
 import { loadKoreanFont, offerKoreanFont } from './korean-font.ts';
 import { OpenDocument } from './open-document.ts';
 import { withPagePixels } from './page-pixels.ts';
@@ -29,8 +30,6 @@ let pdfium: Pdfium | undefined;
 let arriving = 0;
 const documents = new Map<number, OpenDocument>();
 const canvases = new Map<number, OffscreenCanvas>();
-/** Kept from page to page: fresh memory costs more than drawing and encoding together. */
-const jpegCanvas = new OffscreenCanvas(1, 1);
 
 function opened({ document }: { document: number }): OpenDocument {
   const found = documents.get(document);
@@ -99,9 +98,14 @@ const operations: {
     canvas.width = 0;
     return jpeg;
   },
-  jpeg({ quality, ...request }) {
-    withPagePixels(opened(request), request, (pixels) => paint(jpegCanvas, pixels));
-    return jpegCanvas.convertToBlob({ type: 'image/jpeg', quality });
+  jpeg(request) {
+    withPagePixels(opened(request), request, (pixels) => jpegPaper(pixels).putImageData(pixels, 0, 0));
+    return encodeJpeg(request);
+  },
+  compress({ picture, ...limits }) {
+    jpegPaper(picture).drawImage(picture, 0, 0);
+    picture.close();
+    return encodeJpeg(limits);
   },
   labels: (request) => readPageLabels(opened(request)),
   hideMarks: (request) => hideMarks(opened(request), request.page),
