@@ -10,12 +10,12 @@ import { Spinner } from '../../kit/Waiting.tsx';
 import styles from './exam.module.css';
 import type { ExamVisit } from './exam-visit.ts';
 
-/** As many as a tall window shows. */
-const FIRST_SCREEN = 5;
+/** Few questions are lower, and the title takes as much. */
+const QUESTION_HEIGHT = 240;
 
 /** The first screen doesn't wait for the formulas of all questions. */
 export const useShownQuestions = (questions: MockExamQuestionView[]) =>
-  questions.slice(0, useDeferredValue(questions.length, FIRST_SCREEN));
+  questions.slice(0, useDeferredValue(questions.length, Math.floor(innerHeight / QUESTION_HEIGHT)));
 
 interface ExamTitleProps {
   visit: ExamVisit;

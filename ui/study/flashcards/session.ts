@@ -11,7 +11,7 @@ export interface Session {
   dontKnow: number;
 }
 
-const faceUp = { showsBack: false, showsHint: false };
+export const faceUp = { showsBack: false, showsHint: false };
 
 export const startSession = (ids: string[]): Session => ({
   queue: ids,
