@@ -12,11 +12,14 @@ test('a sleep of the machine costs no ink, before a save or in the middle of one
   await lecture.drag([50, 100], [200, 100]);
   await lecture.saved();
 
+  const warning = page.getByRole('alert').filter({ hasText: 'Nothing is being saved.' });
   await app.sleep(async () => {
     await lecture.drag([50, 120], [200, 120]);
     await page.getByText('Saving…').waitFor();
+    await warning.waitFor(); // for all that the page knows, the host was killed
   });
   await lecture.saved();
+  await warning.waitFor({ state: 'detached' });
 
   // The host gets the next save, and its answer finds no socket.
   await page.evaluate(() => {

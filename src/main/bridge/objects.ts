@@ -48,6 +48,7 @@ export const exposeBridge: Bridge = (host) => {
     selectAccount: call('auth:select'),
     disconnect: call('auth:disconnect'),
     models: call('auth:models'),
+    onHostSilence: host.onSilence,
     onBeforeClose: (listener) =>
       listen('app:before-close')(async (id) => {
         let saved = true;
