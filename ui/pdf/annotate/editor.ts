@@ -234,7 +234,7 @@ export class AnnotationEditor {
     if (this.#state.selection?.id === id) this.#set({ isEditing: true });
   }
 
-  /** The answered function takes the field away again, keeping what it holds. */
+  /** The returned function takes the field away again, keeping what it holds. */
   attachField(field: TextField): () => void {
     this.#field = field;
     return () => {

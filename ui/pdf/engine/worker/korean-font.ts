@@ -3,7 +3,7 @@ import fontUrl from '../../../../node_modules/@embedpdf/fonts-kr/fonts/NotoSansK
 import type { Pdfium } from './pdfium.ts';
 
 const HANGUL_CHARSET = 129;
-/** Japanese and both kinds of Chinese too: the font has kana and most of their characters. */
+/** Japanese and both kinds of Chinese too: the font has the kana, and two thirds or more of their common characters. */
 const SERVED_CHARSETS = [HANGUL_CHARSET, 128, 134, 136];
 const FONT_HANDLE = 1;
 const WHOLE_FILE = 0;
