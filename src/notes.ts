@@ -30,4 +30,6 @@ export interface NotesUpdateRequest extends LectureSources {
 
 /** One line of a streamed answer. The final text is checked and mended, so it replaces the pieces. */
 export type StudyStreamEvent<Result = { content: string }> =
-  { type: 'delta'; text: string } | ({ type: 'done' } & Result) | { type: 'error'; error: string };
+  | { type: 'delta'; text: string }
+  | ({ type: 'done' } & Result)
+  | { type: 'error'; error: string; code?: string };

@@ -8,7 +8,11 @@ test.each([
   [expired, expired],
   [new Error(`${expired} `), 'No notes.'],
   [new Error('Unexpected token in "Bearer abc"'), 'No notes.'],
+  [
+    Object.assign(new Error('ENOSPC: write'), { code: 'ENOSPC' }),
+    'The disk is full. Free some space and try again.',
+  ],
   [{ message: expired }, 'No notes.'],
-])('only a provider message reaches the student: %s', (failure, shown) => {
+])('only a text of our own reaches the student: %s', (failure, shown) => {
   expect(toUserMessage(failure, 'No notes.')).toBe(shown);
 });

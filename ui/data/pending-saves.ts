@@ -10,7 +10,7 @@ const underWay = new Set<Promise<unknown>>();
 
 const run = async (flush: Flush) => flush();
 
-/** The answered function ends the registration, with one last flush. */
+/** The returned function ends the registration, with one last flush. */
 export function registerPendingSave(flush: Flush, hasUnsaved = () => false): () => void {
   registered.set(flush, hasUnsaved);
   return () => {

@@ -37,7 +37,7 @@ export async function readNdjsonStream(
     const event: StudyStreamEvent = JSON.parse(line);
     if (event.type === 'delta') onDelta(event.text);
     if (event.type === 'done') content = event.content;
-    if (event.type === 'error') throw new NotesStreamError(event.error);
+    if (event.type === 'error') throw Object.assign(new NotesStreamError(event.error), { code: event.code });
   }
   if (content === undefined) throw new Error(fallback);
   return content;

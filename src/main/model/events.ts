@@ -1,6 +1,6 @@
 // The model API's server-sent events. A member of an unexpected kind counts as absent: it mustn't cost an answer.
 import * as z from 'zod';
-import { providerError, providerMessages } from '#contracts/provider-messages';
+import { ProviderError, providerError } from '#contracts/provider-messages';
 
 const frameLimit = 4_000_000;
 
@@ -44,7 +44,7 @@ export type OutputItem = z.infer<typeof itemSchema>;
 
 /** What to throw when the connection fails: the cancellation, if that was the reason. */
 export const connectionFailure = (signal: AbortSignal): unknown =>
-  signal.aborted ? signal.reason : new Error(providerMessages.interrupted);
+  signal.aborted ? signal.reason : new ProviderError('interrupted');
 
 /** The events of a body as they arrive. However the reading ends, the body is closed. */
 export async function* readEvents(body: ReadableStream<Uint8Array>, signal: AbortSignal) {

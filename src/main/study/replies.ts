@@ -1,4 +1,5 @@
 // How the study routes answer.
+import { codeOf } from '#contracts/failures';
 import type { StudyStreamEvent } from '#contracts/notes';
 import { toUserMessage } from '#contracts/provider-messages';
 import { requestContext } from '../local/request-context.ts';
@@ -37,7 +38,8 @@ export function streamReply<Result extends object>(
       const result = await write({ signal, onDelta: (text) => send({ type: 'delta', text }) });
       send({ type: 'done', ...result });
     } catch (error) {
-      if (!signal.aborted) send({ type: 'error', error: reportFailure(error, fallback) });
+      if (!signal.aborted)
+        send({ type: 'error', error: reportFailure(error, fallback), code: codeOf(error) });
     }
     if (!cancelled.signal.aborted) lines.close();
   }
