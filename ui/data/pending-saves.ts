@@ -53,3 +53,6 @@ export function saveBeforeClose(): void {
   mivex().onBeforeClose(finishPendingWork);
   addEventListener('beforeunload', askWhileUnsaved);
 }
+
+/** While the host is silent, every save waits. */
+export const onHostSilence = (listener: (isSilent: boolean) => void) => mivex().onHostSilence(listener);

@@ -1,5 +1,5 @@
 import { text } from '#messages/text';
-import { mivex } from '../data/bridge.ts';
+import { onHostSilence } from '../data/pending-saves.ts';
 import { toast } from '../kit/toast.tsx';
 
 const TOAST = 'host-silence';
@@ -12,7 +12,7 @@ const notSaved = text(
 
 /** A browser's tab outlives a killed host, and the student would write on under "Saving…". */
 export function warnOfSilentHost(): void {
-  mivex().onHostSilence((isSilent) => {
+  onHostSilence((isSilent) => {
     if (isSilent) toast.lastingError(notAnswering(), { id: TOAST, reason: notSaved() });
     else toast.dismiss(TOAST);
   });
