@@ -14,6 +14,7 @@ export interface ParserCalls {
   readPdfLabels(request: object): { pageLabels: string[] | null };
   /** `image` is a JPEG data URL. `marks` take the place of those that the file itself holds. */
   drawPdfPage(request: { page: number; marks?: PageAnnotations | null }): { image: string };
+  /** After it, the open PDF can only be copied from. */
   copyPdfPages(request: { pages: number[] }): { bytes: Uint8Array };
   /** `bytes` is a .pptx file in the request, and a PDF in the answer. */
   convertPresentation(request: { bytes: Uint8Array; locale: Locale }): {

@@ -1,3 +1,4 @@
+/// <reference lib="es2024.arraybuffer" />
 import type { ParserHandlers } from '#contracts/parser';
 import type { PageAnnotations } from '#core/schemas/annotations';
 import {
@@ -38,9 +39,12 @@ export const readPdfLabels: ParserHandlers['readPdfLabels'] = async () => ({
   pageLabels: await loadPageLabels(doc),
 });
 
-export const copyPdfPages: ParserHandlers['copyPdfPages'] = async ({ pages }) => ({
-  bytes: await copyPages(doc, pages),
-});
+export const copyPdfPages: ParserHandlers['copyPdfPages'] = async ({ pages }) => {
+  // The worker that copies has the file already, and a split needs the memory of a second one.
+  const { buffer } = (await doc.file.content.read()) as Uint8Array<ArrayBuffer>;
+  if (!buffer.detached) buffer.transfer(0);
+  return { bytes: await copyPages(doc, pages) };
+};
 
 export const drawPdfPage: ParserHandlers['drawPdfPage'] = async ({ page, marks }) => {
   const size = doc.viewport(page);
