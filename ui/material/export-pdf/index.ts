@@ -29,7 +29,8 @@ async function renderStudyPdf(title: string, element: HTMLElement, options: Stud
     await document.fonts.ready;
     fitWideContent(article);
     const html = buildStudyPdfHtml(article, options.layout);
-    return await printStudyPdf(html, papers[options.layout].orientation);
+    // Not awaited: the article leaves the window before it costs a frame.
+    return printStudyPdf(html, papers[options.layout].orientation);
   } finally {
     article.remove();
   }

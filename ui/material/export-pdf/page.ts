@@ -1,3 +1,4 @@
+import { getLocale } from '#messages/text';
 import type { StudyPdfLayout } from './article.ts';
 
 export const papers = {
@@ -18,12 +19,10 @@ const appRules = () =>
 /** A page that stands on its own. The fonts' addresses start at the root, so they hold wherever it is served. */
 export function buildStudyPdfHtml(article: HTMLElement, layout: StudyPdfLayout): string {
   const page = document.implementation.createHTMLDocument(article.querySelector('h1')?.textContent);
-  page.documentElement.lang = document.documentElement.lang || 'en';
   const charset = page.createElement('meta');
   charset.setAttribute('charset', 'utf-8');
   page.head.prepend(charset);
   for (const rules of [appRules(), printRules(papers[layout])])
     page.head.appendChild(page.createElement('style')).textContent = rules;
-  page.body.append(page.importNode(article, true));
-  return `<!doctype html>${page.documentElement.outerHTML}`;
+  return `<!doctype html><html lang="${getLocale()}">${page.head.outerHTML}<body>${article.outerHTML}</body></html>`;
 }
