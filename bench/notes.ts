@@ -1,13 +1,11 @@
 // Study notes: showing them, asking for them, and printing them.
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
-import { tmpdir } from 'node:os';
-import { join } from 'node:path';
+import { readFileSync } from 'node:fs';
 import { PDFDocument } from '@cantoo/pdf-lib';
-import { until } from '../test/desktop/until.ts';
 import { inDatabase, inStore } from '../test/look-inside.ts';
 import { notesOfLecture } from '../test/open-notes.ts';
 import { openWindow } from '../test/open-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
+import { countAsIndexed } from '../test/pdfs/indexed.ts';
 import { eventStream, eventsOf } from '../test/stand-ins/model.ts';
 import { printFigure } from './figure.ts';
 
@@ -23,13 +21,6 @@ $$X_{${page}}(j\\omega) = \\int_{-T/2}^{T/2} e^{-j\\omega t}\\,dt = \\frac{2\\si
 const notesOf = (pages: number) =>
   ['# Summary', ...Array.from({ length: pages }, (_, index) => section(index + 1))].join('\n\n');
 
-// The host notes its longest block since the last signal in this file.
-const folder = mkdtempSync(join(tmpdir(), 'bench-'));
-const watcher = `import { writeFileSync } from 'node:fs'; import { monitorEventLoopDelay } from 'node:perf_hooks';
-  const delays = monitorEventLoopDelay({ resolution: 1 }); delays.enable();
-  process.on('SIGUSR2', () => { writeFileSync(${JSON.stringify(join(folder, 'block'))}, String(delays.max / 1e6)); delays.reset(); });`;
-process.env.NODE_OPTIONS = `--import=data:text/javascript;base64,${Buffer.from(watcher).toString('base64')}`;
-
 // Without a semester, whose files would be read in the background meanwhile.
 await using app = await openWindow({ student: 'new' });
 const { page } = app;
@@ -40,15 +31,6 @@ inDatabase(app, (database) =>
     tutorial_step: 'completed',
   }),
 );
-
-async function longestHostBlock(): Promise<number> {
-  process.kill(Number(app.hostPid()), 'SIGUSR2');
-  const block = await until(
-    () => Number.parseFloat(readFileSync(join(folder, 'block'), 'utf8')) || Promise.reject(),
-  );
-  rmSync(join(folder, 'block'));
-  return block;
-}
 
 async function longestPageTask(work: () => Promise<unknown>): Promise<number> {
   const browser = page.context().browser();
@@ -68,6 +50,7 @@ async function longestPageTask(work: () => Promise<unknown>): Promise<number> {
 
 const bytes = await lecturePdf({ pages: 100, megabytes: 10 });
 const id = await inStore(app, ({ addDocument }) => addDocument(bytes, 100));
+await inStore(app, countAsIndexed);
 const { open, press } = await notesOfLecture(app, 'Lecture');
 /** A locator that waits would search the long notes again and again, in tasks of its own. */
 const finished = () =>
@@ -98,7 +81,7 @@ const arrived = new Promise<number>((tell) =>
     return eventStream(eventsOf(notesOf(100)), 5);
   }),
 );
-await longestHostBlock();
+await app.longestHostBlock();
 const asked = performance.now();
 await press('Create summary');
 printFigure({
@@ -109,7 +92,7 @@ printFigure({
 });
 printFigure({
   name: 'the host’s longest block meanwhile',
-  value: await longestHostBlock(),
+  value: await app.longestHostBlock(),
   limit: 50,
   unit: 'ms',
 });
@@ -123,29 +106,56 @@ printFigure({
   unit: 'ms',
 });
 
-// With no notes of the style that was read last, the setup card shows, and the other style loads when it is chosen.
-inDatabase(app, (database) => database.db.exec("UPDATE document_notes SET style = 'grouped-by-topic'"));
-await open();
-const byTopic = page.getByRole('button', { name: 'Grouped by topic' });
-await byTopic.hover();
+printFigure({
+  name: 'the host’s longest block while they are written, checked and stored',
+  value: await app.longestHostBlock(),
+  limit: 50,
+  unit: 'ms',
+});
+
+/** With no notes of the style that was read last, the setup card shows; the other style loads when it is chosen. */
+async function longestTaskShowing(content: string): Promise<number> {
+  inDatabase(app, (database) => database.db.exec('DELETE FROM document_notes'));
+  await open();
+  const byTopic = page.getByRole('button', { name: 'Grouped by topic' });
+  await page.getByRole('button', { name: 'Page by page' }).click();
+  await byTopic.hover();
+  await store('grouped-by-topic', content);
+  return longestPageTask(() => byTopic.click().then(finished));
+}
+
 printFigure({
   name: 'the same notes when they are stored: the longest task',
-  value: await longestPageTask(() => byTopic.click().then(finished)),
+  value: await longestTaskShowing(notesOf(100)),
   limit: 25,
   unit: 'ms',
 });
+
+/** Of many texts that make parsers slow, these cost the most. */
+const slowTexts = {
+  'a table of 2,000 columns': ['a', '-', ...'bcdefghijk'].map((cell) => `|${cell}`.repeat(2000)).join('\n'),
+  '2,500 link definitions': Array.from({ length: 2500 }, (_, n) => `[a${n}]: /u "a${n}"`).join('\n\n'),
+  'code of 5,000 lines': `~~~\n${'let a = 1\n'.repeat(5000)}~~~`,
+};
+for (const [name, text] of Object.entries(slowTexts)) {
+  const value = await longestTaskShowing(`# Summary\n\n${text}`);
+  printFigure({ name: `${name}: the longest task`, value, limit: 100, unit: 'ms' });
+}
 
 await store('grouped-by-topic', notesOf(38));
 await app.restart();
 await open();
 await finished();
-await page.waitForTimeout(2000); // the student looks at the notes, while the printing browser starts
+// The student has come for the PDF: nothing waits for the printing browser, which starts when notes are shown.
 for (const name of ['the first export of a start', 'the next export']) {
-  await page.locator('[aria-label="Save as PDF"]').focus();
+  const button = page.locator('[aria-label="Save as PDF"][aria-disabled="false"]');
+  await button.hover();
   const start = performance.now();
-  const [download] = await Promise.all([page.waitForEvent('download'), page.keyboard.press('Enter')]);
+  const [download] = await Promise.all([
+    page.waitForEvent('download'),
+    page.mouse.down().then(() => page.mouse.up()),
+  ]);
   const value = performance.now() - start;
   const pages = (await PDFDocument.load(readFileSync(await download.path()))).getPageCount();
   printFigure({ name: `notes of ${pages} pages as a PDF: ${name}`, value, limit: 1000, unit: 'ms' });
 }
-rmSync(folder, { recursive: true });
