@@ -10,7 +10,7 @@ test('keys reach the lecture wherever the student has clicked, and letters after
   const { page } = app;
   const lecture = await addLecture(app, await lecturePdf({ pages: 20 }));
   await lecture.open();
-  const recentFile = page.getByRole('region', { name: 'Recent files' }).getByRole('link');
+  const recentFile = page.getByRole('navigation', { name: 'Recent files' }).getByRole('link');
   await recentFile.waitFor();
   await app.command('home');
   await recentFile.click();
@@ -55,7 +55,7 @@ test('a double click does what one click does, Select All spares the interface, 
 
   const titles = ['3주차 김소월 강의자료', '6주차 이육사 강의자료', '9주차 윤동주 강의자료'] as const;
   const shown = (name: string) => page.getByRole('tab', { name, selected: true }).waitFor();
-  const recentFiles = page.getByRole('region', { name: 'Recent files' }).getByRole('link');
+  const recentFiles = page.getByRole('navigation', { name: 'Recent files' }).getByRole('link');
   const isLatest = (name: string) => expect.poll(() => recentFiles.first().textContent()).toBe(name);
   for (const title of titles) {
     await app.command('commands');

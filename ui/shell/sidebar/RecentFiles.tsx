@@ -17,7 +17,7 @@ export function RecentFiles({ openId, terms }: { openId?: string; terms: TermWit
   const documents = ids.flatMap((id) => names.get(id) ?? []);
   if (!documents.length) return null;
   return (
-    <section aria-label={recentFiles()}>
+    <nav aria-label={recentFiles()}>
       <div className={styles.label}>{recentFiles()}</div>
       {documents.map(({ id, title, course_id }) => (
         <NavItem
@@ -31,6 +31,6 @@ export function RecentFiles({ openId, terms }: { openId?: string; terms: TermWit
           {title}
         </NavItem>
       ))}
-    </section>
+    </nav>
   );
 }
