@@ -1,3 +1,4 @@
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 
 const shortcut = <const Id extends string>(
@@ -9,19 +10,15 @@ const shortcut = <const Id extends string>(
 
 /** The order decides which conflict is reported first, and the order of the study items in the menu. */
 export const SHORTCUTS = [
-  shortcut('settings', text('Settings', '설정'), 'CommandOrControl+,'),
+  shortcut('settings', common.settings, 'CommandOrControl+,'),
   shortcut('import', text('Import lecture files', '강의 자료 가져오기'), 'CommandOrControl+O'),
-  shortcut('library', text('Library', '라이브러리'), 'CommandOrControl+1'),
-  shortcut('timetable', text('Timetable', '시간표'), 'CommandOrControl+2'),
-  shortcut('exams', text('My exams', '내 시험'), 'CommandOrControl+3'),
-  shortcut('home', text('Home', '홈'), 'CommandOrControl+4'),
-  shortcut('calendar', text('Calendar', '달력'), 'CommandOrControl+5'),
-  shortcut('sidebar', text('Toggle sidebar', '사이드바 보기 전환'), 'CommandOrControl+Control+S'),
-  shortcut(
-    'commands',
-    text('Search files, courses and commands', '파일, 수업 및 명령 검색'),
-    'CommandOrControl+K',
-  ),
+  shortcut('library', common.library, 'CommandOrControl+1'),
+  shortcut('timetable', common.timetable, 'CommandOrControl+2'),
+  shortcut('exams', common.myExams, 'CommandOrControl+3'),
+  shortcut('home', common.home, 'CommandOrControl+4'),
+  shortcut('calendar', common.calendar, 'CommandOrControl+5'),
+  shortcut('sidebar', common.toggleSidebar, 'CommandOrControl+Control+S'),
+  shortcut('commands', common.searchEverything, 'CommandOrControl+K'),
   shortcut(
     'find',
     text('Find in lecture / search library', '강의에서 찾기 / 라이브러리 검색'),
@@ -34,7 +31,7 @@ export const SHORTCUTS = [
     text('Open or focus AI Assistant', 'AI 어시스턴트 열기 또는 포커스'),
     'CommandOrControl+J',
   ),
-  shortcut('shortcuts', text('Keyboard shortcuts', '키보드 단축키'), 'CommandOrControl+/'),
+  shortcut('shortcuts', common.keyboardShortcuts, 'CommandOrControl+/'),
   shortcut('study-summary', text('Summary', '요약'), 'CommandOrControl+Alt+1'),
   shortcut('study-flashcards', text('Flashcards', '플래시카드'), 'CommandOrControl+Alt+3'),
   shortcut('study-questions', text('Questions', '문제'), 'CommandOrControl+Alt+4'),

@@ -1,6 +1,7 @@
 import { SquarePen } from 'lucide-react';
 import { useEffect, useRef, useState } from 'react';
 import type { ConversationListEntry } from '#contracts/assistant';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { leaveDeletedConversation } from '../data/active-assistant.ts';
 import { type ConversationChange, searchConversations, updateConversation } from '../data/conversations.ts';
@@ -11,14 +12,11 @@ import { SearchField } from '../kit/Field.tsx';
 import { ConversationHistoryList } from './ConversationHistoryList.tsx';
 import { conversationChatKey } from './conversation-groups.ts';
 import styles from './history.module.css';
-import { newChat } from './texts.ts';
 
 const TYPING_PAUSE_MS = 150;
 
 const chatHistory = text('Chat history', '대화 기록');
 const search = text('Search conversations', '대화 검색');
-const retry = text('Retry', '다시 시도');
-const loading = text('Loading…', '불러오는 중…');
 const noMatches = text('No matching conversations.', '검색 결과가 없어요.');
 const noConversations = text('Your conversations will appear here.', '첫 대화를 시작해 보세요.');
 const chatDeleted = text('Chat deleted.', '대화를 삭제했어요.');
@@ -83,8 +81,8 @@ export function ConversationHistory({ selected, onNew, onSelect }: ConversationH
   }
 
   function showEntries() {
-    if (error) return <Remark role="alert" words={error} action={retry()} onAction={reload} />;
-    if (!found) return <Remark role="status" words={loading()} />;
+    if (error) return <Remark role="alert" words={error} action={common.retry()} onAction={reload} />;
+    if (!found) return <Remark role="status" words={common.loading()} />;
     if (!found.entries.length) return <Remark words={found.query ? noMatches() : noConversations()} />;
     return (
       <ConversationHistoryList
@@ -100,7 +98,7 @@ export function ConversationHistory({ selected, onNew, onSelect }: ConversationH
     <section className={styles.history} aria-label={chatHistory()}>
       <Button ref={newButton} variant="outline" data-sidebar-entry onClick={() => onNew()}>
         <SquarePen />
-        {newChat()}
+        {common.newChat()}
       </Button>
       <SearchField className={styles.search} label={search()} value={query} onValueChange={setQuery} />
       {showEntries()}

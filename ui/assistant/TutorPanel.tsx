@@ -1,6 +1,7 @@
 import { History, SquarePen, X } from 'lucide-react';
 import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { AssistantAttachment } from '#contracts/assistant';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { readSelectedConversation, saveSelectedConversation } from '../data/active-assistant.ts';
 import { type Chat, listConversations } from '../data/conversations.ts';
@@ -13,7 +14,6 @@ import type { OpenDocument } from './open-source.ts';
 import { PromptComposer } from './PromptComposer.tsx';
 import styles from './panel.module.css';
 import { Turns } from './Turns.tsx';
-import { newChat } from './texts.ts';
 import { useConversation, useOfferedQuestion } from './use-conversation.ts';
 
 const history = text('History', '대화 기록');
@@ -114,7 +114,7 @@ function TutorChat(props: TutorChatProps) {
           onClick={() => onChoose(crypto.randomUUID())}
         >
           <SquarePen />
-          {newChat()}
+          {common.newChat()}
         </Button>
       </header>
       {isPicking ? (

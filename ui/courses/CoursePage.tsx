@@ -1,3 +1,4 @@
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { ButtonLink } from '../kit/Button.tsx';
 import { CourseSpine } from '../kit/CourseMark.tsx';
@@ -10,7 +11,6 @@ import { CourseViewTabs } from './CourseViewTabs.tsx';
 import { useNow } from './clock.ts';
 import { useCourseData } from './course-data.ts';
 
-const home = text('Home', '홈');
 const notFound = text('Course not found', '수업을 찾을 수 없어요');
 const backToHome = text('Back to Home', '홈으로');
 
@@ -39,7 +39,7 @@ export function CoursePage({ courseId, view }: { courseId: string; view: View })
   return (
     <Page className="course-page">
       <PageHeader
-        breadcrumb={<Link {...homeLink}>{home()}</Link>}
+        breadcrumb={<Link {...homeLink}>{common.home()}</Link>}
         navigation={<CourseViewTabs courseId={courseId} active={view} />}
       >
         <CourseSpine color={course.color} />

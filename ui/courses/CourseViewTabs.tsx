@@ -1,3 +1,4 @@
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { LinkTabs, TabLink } from '../kit/Tabs.tsx';
 import { type CourseTab, courseView } from './links.ts';
@@ -8,7 +9,7 @@ const tabs = [
   ['overview', text('Overview', '개요')],
   ['files', text('Files', '파일')],
   ['calendar', text('Deadlines', '마감 일정')],
-  ['announcements', text('Announcements', '공지')],
+  ['announcements', common.announcements],
 ] as const;
 
 export function CourseViewTabs({ courseId, active }: { courseId: string; active: CourseTab }) {

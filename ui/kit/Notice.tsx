@@ -1,10 +1,8 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { text } from '#messages/text';
+import * as common from '#messages/common';
 import { Button } from './Button.tsx';
 import { classes } from './classes.ts';
 import styles from './Notice.module.css';
-
-const tryAgain = text('Try again', '다시 시도');
 
 interface Message {
   /** The way on: one button. */
@@ -31,7 +29,7 @@ interface LoadFailureProps extends Omit<Message, 'action'> {
 export function LoadFailure({ reason, onRetry, className, children }: LoadFailureProps) {
   const retry = (
     <Button variant="outline" size="sm" onClick={() => onRetry()}>
-      {tryAgain()}
+      {common.tryAgain()}
     </Button>
   );
   return (

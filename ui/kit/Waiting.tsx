@@ -1,9 +1,7 @@
 import type { ComponentProps, ReactNode } from 'react';
-import { text } from '#messages/text';
+import * as common from '#messages/common';
 import { classes } from './classes.ts';
 import styles from './Waiting.module.css';
-
-const loading = text('Loading…', '불러오는 중…');
 
 export function Spinner() {
   return <span aria-hidden className={styles.spinner} />;
@@ -38,7 +36,7 @@ interface WaitingProps {
 }
 
 /** Nothing for 300 ms, then a spinner with its text, after 800 ms the shapes. */
-export function Waiting({ label = loading(), className, children }: WaitingProps) {
+export function Waiting({ label = common.loading(), className, children }: WaitingProps) {
   return (
     <div role="status" className={classes(styles.waiting, className)}>
       <div className={styles.words}>

@@ -1,5 +1,5 @@
 import * as m from '#messages';
-import { text } from '#messages/text';
+import * as common from '#messages/common';
 import type { LibraryLocation } from '../data/folders.ts';
 import { useDropTarget } from '../kit/drop-target.ts';
 import { Link } from '../kit/Link.tsx';
@@ -8,8 +8,6 @@ import { folderAncestors, folderLocation } from './folder-tree.ts';
 import styles from './headers.module.css';
 import { collectionKey } from './selection.ts';
 import { courseRoot, LIBRARY_ROOT, type LibraryView, linkTo } from './view.ts';
-
-const home = text('Home', '홈');
 
 interface BreadcrumbProps {
   view: LibraryView;
@@ -49,7 +47,7 @@ function Crumb({
 export function LibraryBreadcrumb(props: BreadcrumbProps) {
   return (
     <nav data-page-ancestors aria-label={m.library_location_breadcrumb()} className={styles.crumbs}>
-      <Link to="/courses">{home()}</Link>
+      <Link to="/courses">{common.home()}</Link>
       {placesAbove(props.view).map((place) => (
         <Crumb key={collectionKey(place.location)} {...props} {...place} />
       ))}

@@ -1,6 +1,7 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
 import type { DreloSnapshot } from '#contracts/drelo';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { changeDrelo, useDreloStatus } from '../data/drelo.ts';
 import { useOperation } from '../data/operation.ts';
@@ -18,9 +19,7 @@ import styles from './OnboardingPage.module.css';
 
 const checking = text('Checking your connection…', '연결 확인 중…');
 const notLoaded = text('Could not load your connection.', '연결을 불러오지 못했어요.');
-const retry = text('Retry', '다시 시도');
 const connectedAs = text('{account} · Drelo connected', '{account} · Drelo 연결됨');
-const coursesToSync = text('Courses to sync', '동기화할 수업');
 const noCourses = text(
   'No enrolled courses yet. You can check again in Settings later.',
   '아직 수강 과목이 없어요. 나중에 설정에서 다시 확인할 수 있어요.',
@@ -52,7 +51,7 @@ export function CoursesStep({ onDone }: { onDone(): void }) {
     if (!loadError) return <Waiting label={checking()} />;
     const action = (
       <Button variant="outline" size="sm" onClick={refresh}>
-        {retry()}
+        {common.retry()}
       </Button>
     );
     return (
@@ -86,7 +85,7 @@ export function CoursesStep({ onDone }: { onDone(): void }) {
       </p>
       {courses.length > 0 ? (
         <fieldset disabled={busy}>
-          <legend>{coursesToSync()}</legend>
+          <legend>{common.coursesToSync()}</legend>
           <div className={styles.courses}>
             <TermCourseChoices courses={courses} selected={selection} onChange={setPending} />
           </div>

@@ -1,17 +1,16 @@
-import { text } from '#messages/text';
+import * as m from '#messages';
+import * as common from '#messages/common';
 import { Page, PageHeader, SettingsSection } from '../kit/Page.tsx';
 import { ChatGptSettings } from './ChatGptSettings.tsx';
-import { AppearanceSetting, appearanceLabel, LanguageSetting, languageLabel } from './choices.tsx';
+import { AppearanceSetting, appearanceLabel, LanguageSetting } from './choices.tsx';
 import { DreloConnectionSettings, MacNotificationSettings } from './drelo/index.ts';
 import { ShortcutSettingsSection } from './ShortcutSettings.tsx';
-
-const title = text('Settings', '설정');
 
 export function SettingsPage() {
   return (
     <Page narrow data-mivex-page className="desktop-settings">
       <PageHeader>
-        <h1>{title()}</h1>
+        <h1>{common.settings()}</h1>
       </PageHeader>
       <SettingsSection title="Drelo / Canvas" id="drelo-settings">
         <DreloConnectionSettings />
@@ -23,7 +22,7 @@ export function SettingsPage() {
       <SettingsSection single title={appearanceLabel()} id="appearance-settings">
         <AppearanceSetting />
       </SettingsSection>
-      <SettingsSection single title={languageLabel()} id="language-settings">
+      <SettingsSection single title={m.language_label()} id="language-settings">
         <LanguageSetting />
       </SettingsSection>
       <ShortcutSettingsSection />

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import {
   loadShortcuts,
@@ -11,7 +12,6 @@ import { DisclosureSummary } from '../kit/Page.tsx';
 import { ShortcutList } from './ShortcutList.tsx';
 import styles from './shortcuts.module.css';
 
-const title = text('Keyboard shortcuts', '키보드 단축키');
 const notLoaded = text('Could not load shortcuts.', '단축키를 불러오지 못했어요.');
 
 /** The frame opens it by its id. */
@@ -25,7 +25,7 @@ export function ShortcutSettingsSection() {
       onToggle={(event) => setOpen(event.currentTarget.open)}
     >
       <DisclosureSummary>
-        <h2 id="keyboard-shortcuts-title">{title()}</h2>
+        <h2 id="keyboard-shortcuts-title">{common.keyboardShortcuts()}</h2>
       </DisclosureSummary>
       {isOpen && <ShortcutSettings />}
     </details>

@@ -1,4 +1,5 @@
 import { appearanceSettingSchema } from '#contracts/settings';
+import * as m from '#messages';
 import { getLocale, type Locale, text } from '#messages/text';
 import { normalizeLocale, setLocale } from '../data/locale.ts';
 import { chooseAppearance, useAppearance } from '../data/theme.ts';
@@ -7,11 +8,10 @@ import { toast } from '../kit/toast.tsx';
 import styles from './settings.module.css';
 
 export const appearanceLabel = text('Appearance', '화면 모드');
-export const languageLabel = text('Language', '언어');
 const appearanceNames = {
   system: text('System', '시스템 설정'),
-  light: text('Light', '라이트'),
-  dark: text('Dark', '다크'),
+  light: m.theme_light,
+  dark: m.theme_dark,
 };
 const appearanceNotSaved = text('Could not save appearance.', '화면 모드를 저장하지 못했어요.');
 const languageNotChanged = text('Could not change language.', '언어를 변경하지 못했어요.');
@@ -45,7 +45,7 @@ interface LanguageSelectProps {
 export function LanguageSelect({ onChange, ...props }: LanguageSelectProps) {
   return (
     <Select
-      aria-label={languageLabel()}
+      aria-label={m.language_label()}
       onChange={(event) => onChange(normalizeLocale(event.target.value))}
       {...props}
     >

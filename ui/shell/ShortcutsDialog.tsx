@@ -1,4 +1,5 @@
 import { useNavigate } from '@tanstack/react-router';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { useShortcutBindings } from '../data/shortcuts.ts';
 import { Button } from '../kit/Button.tsx';
@@ -8,7 +9,6 @@ import { ShortcutList } from '../settings/index.ts';
 import { elementOnPage } from './element-on-page.ts';
 import styles from './ShortcutsDialog.module.css';
 
-const title = text('Keyboard shortcuts', '키보드 단축키');
 const customize = text('Customize in Settings', '설정에서 단축키 변경');
 
 /** Open for as long as it is rendered. */
@@ -29,7 +29,7 @@ export function ShortcutsDialog({ onClose }: { onClose: () => void }) {
 
   return (
     <ModalDialogFrame open onOpenChange={onClose} className={classes('shortcut-dialog', styles.dialog)}>
-      <DialogHeaderBar>{title()}</DialogHeaderBar>
+      <DialogHeaderBar>{common.keyboardShortcuts()}</DialogHeaderBar>
       <div className={styles.list}>
         <ShortcutList bindings={bindings} />
       </div>

@@ -8,20 +8,21 @@ import {
   Settings,
   SquareChartGantt,
 } from 'lucide-react';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 
 export const screenNames = {
-  home: text('Home', '홈'),
-  calendar: text('Calendar', '달력'),
-  announcements: text('Announcements', '공지'),
-  archived: text('Archived courses', '보관된 수업'),
-  course: text('Course', '수업'),
-  timetable: text('Timetable', '시간표'),
-  library: text('Library', '라이브러리'),
-  exams: text('My exams', '내 시험'),
+  home: common.home,
+  calendar: common.calendar,
+  announcements: common.announcements,
+  archived: common.archivedCourses,
+  course: common.course,
+  timetable: common.timetable,
+  library: common.library,
+  exams: common.myExams,
   assistant: text('AI Assistant', 'AI 어시스턴트'),
   study: text('Study workspace', '학습 공간'),
-  settings: text('Settings', '설정'),
+  settings: common.settings,
 };
 
 /** The screens that both the sidebar and a command lead to. */

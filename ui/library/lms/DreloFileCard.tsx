@@ -2,6 +2,7 @@ import { useRouter } from '@tanstack/react-router';
 import { ArrowUpRight, Download } from 'lucide-react';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { convertCourseFile, downloadCourseFile, revealCourseFile } from '../../data/course-files.ts';
 import { useOperation } from '../../data/operation.ts';
@@ -23,7 +24,7 @@ const words = {
   download: text('Download', '다운로드'),
   downloading: text('Downloading…', '다운로드 중…'),
   downloadInDrelo: text('Download in Drelo', 'Drelo에서 다운로드'),
-  open: text('Open', '열기'),
+  open: common.open,
   opening: text('Opening…', '여는 중…'),
   openForStudy: text('Open for study', '학습용으로 열기'),
   showOriginal: text('Show original in Finder', 'Finder에서 원본 보기'),

@@ -1,4 +1,5 @@
 import type { SourceVersion } from '#contracts/drelo';
+import * as common from '#messages/common';
 import { getLocale, text } from '#messages/text';
 import { SEOUL_TIME_ZONE } from '#shared/seoul';
 import { revealCourseFile } from '../../data/course-files.ts';
@@ -18,8 +19,8 @@ const words = {
   ),
   saved: text('Saved {time}', '저장일 {time}'),
   part: text('Part {number}', '파트 {number}'),
-  open: text('Open', '열기'),
-  showInFinder: text('Show in Finder', 'Finder에서 보기'),
+  open: common.open,
+  showInFinder: common.showInFinder,
 };
 
 const savedAt = ({ downloadedAt }: SourceVersion) =>

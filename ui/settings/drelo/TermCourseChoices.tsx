@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import type { DreloCourse } from '#contracts/drelo';
+import * as common from '#messages/common';
 import { getLocale, text } from '#messages/text';
 import { Checkbox } from '../../kit/Field.tsx';
 import { DisclosureSummary } from '../../kit/Page.tsx';
@@ -8,7 +9,6 @@ import { groupCoursesByTerm } from './term-groups.ts';
 
 const currentSemester = text('Current semester', '이번 학기');
 const noSemester = text('No semester', '학기 미지정');
-const synced = text('Synced', '동기화 완료');
 
 export interface CourseChoice {
   courses: DreloCourse[];
@@ -44,7 +44,9 @@ export function TermCourseChoices({
           onChange={({ target }) => choose(remoteId, target.checked)}
         >
           {title}
-          {showSynced && lastSyncedAt && !error && <Check size={14} role="img" aria-label={synced()} />}
+          {showSynced && lastSyncedAt && !error && (
+            <Check size={14} role="img" aria-label={common.synced()} />
+          )}
         </Checkbox>
       ))}
     </details>

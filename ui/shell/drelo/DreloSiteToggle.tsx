@@ -1,6 +1,7 @@
 import { ArrowLeft, Globe } from 'lucide-react';
 import { useRef, useState } from 'react';
 import { DRELO_ORIGIN } from '#contracts/build-settings';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { describeActionError } from '../../data/errors.ts';
 import { Button } from '../../kit/Button.tsx';
@@ -9,7 +10,6 @@ import { Spinner } from '../../kit/Waiting.tsx';
 
 const openSite = text('Open {site}', '{site} 열기');
 const openingSite = text('Opening {site}…', '{site} 여는 중…');
-const cancel = text('Cancel', '취소');
 const back = text('Back to Mivex', 'Mivex로 돌아가기');
 const retry = text('Retry opening', '다시 열기');
 
@@ -55,7 +55,11 @@ export function DreloSiteToggle({
   const site = siteUrl === DRELO_ORIGIN ? 'Drelo' : 'Canvas';
   const opening = openingSite({ site });
   const { icon, label, words } = {
-    opening: { icon: <Spinner />, label: `${opening} ${cancel()}`, words: `${opening} · ${cancel()}` },
+    opening: {
+      icon: <Spinner />,
+      label: `${opening} ${common.cancel()}`,
+      words: `${opening} · ${common.cancel()}`,
+    },
     open: { icon: <ArrowLeft />, label: back(), words: back() },
     closed: { icon: <Globe />, label: error ? retry() : openSite({ site }), words: error ? retry() : site },
   }[phase];

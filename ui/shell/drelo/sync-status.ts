@@ -1,15 +1,13 @@
 import type { DreloSnapshot } from '#contracts/drelo';
+import * as common from '#messages/common';
 import { getLocale, text } from '#messages/text';
 
 const hint = text('Click to sync Drelo', '클릭하여 Drelo 동기화');
 const checkSync = text('Check sync', '동기화 확인');
-const syncing = text('Syncing…', '동기화 중…');
 const checking = text('Checking Drelo materials.', 'Drelo 자료를 확인하고 있어요.');
-const connect = text('Connect Drelo', 'Drelo 연결');
 const connectInSettings = text('Connect in Settings', '설정에서 연결');
 const incomplete = text('Sync incomplete', '동기화 미완료');
 const someFailed = text('Some materials could not sync.', '일부 자료를 가져오지 못했어요.');
-const choose = text('Choose courses', '수업 선택');
 const chooseInSettings = text('Choose courses to sync in Settings.', '설정에서 동기화할 수업을 선택하세요.');
 const calendar = text('Calendar needs attention', '일정 확인 필요');
 const datesUnchecked = text(
@@ -17,7 +15,6 @@ const datesUnchecked = text(
   '파일은 동기화됐지만 일부 일정은 확인하지 못했어요. 클릭하여 다시 동기화하세요.',
 );
 const notYet = text('Not synced yet', '동기화 필요');
-const synced = text('Synced', '동기화 완료');
 const lastChecked = text('Last checked: {time}.', '마지막 확인: {time}.');
 
 interface SyncStatus {
@@ -28,8 +25,9 @@ interface SyncStatus {
 
 export function describeSyncStatus(state: DreloSnapshot | null): SyncStatus {
   if (!state) return { kind: 'loading', label: checkSync(), detail: hint() };
-  if (state.syncing) return { kind: 'syncing', label: syncing(), detail: checking() };
-  if (!state.connected) return { kind: 'disconnected', label: connect(), detail: connectInSettings() };
+  if (state.syncing) return { kind: 'syncing', label: common.syncing(), detail: checking() };
+  if (!state.connected)
+    return { kind: 'disconnected', label: common.connectDrelo(), detail: connectInSettings() };
 
   const courses = state.courses.filter(({ selected }) => selected);
   const hasFailure =
@@ -39,11 +37,12 @@ export function describeSyncStatus(state: DreloSnapshot | null): SyncStatus {
       ({ available, error, courseId }) => available && error && courses.some(({ id }) => id === courseId),
     );
   if (hasFailure) return { kind: 'partial', label: incomplete(), detail: `${someFailed()} ${hint()}` };
-  if (courses.length === 0) return { kind: 'empty', label: choose(), detail: chooseInSettings() };
+  if (courses.length === 0)
+    return { kind: 'empty', label: common.chooseCourses(), detail: chooseInSettings() };
   if (state.calendarError) return { kind: 'partial', label: calendar(), detail: datesUnchecked() };
 
   const [earliest] = courses.map(({ lastSyncedAt }) => lastSyncedAt ?? '').sort();
   if (!earliest) return { kind: 'pending', label: notYet(), detail: hint() };
   const time = new Date(earliest).toLocaleString(getLocale() === 'ko' ? 'ko-KR' : 'en-US');
-  return { kind: 'synced', label: synced(), detail: `${lastChecked({ time })} ${hint()}` };
+  return { kind: 'synced', label: common.synced(), detail: `${lastChecked({ time })} ${hint()}` };
 }
