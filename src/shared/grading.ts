@@ -1,6 +1,7 @@
 import type { QuestionType } from '#core/schemas/questions';
+import { singleSpaced } from './plain-words.ts';
 
-const plain = (text: string) => text.trim().toLocaleLowerCase().replace(/\s+/g, ' ');
+const plain = (text: string) => singleSpaced(text).toLocaleLowerCase();
 
 /** Answers are written as Markdown, with math and code in marks that a student wouldn't type. */
 function withoutMarks(text: string): string {

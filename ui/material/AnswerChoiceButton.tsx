@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import { type ComponentProps, type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from 'react';
+import { singleSpaced } from '#shared/plain-words';
 import { Choice, type ChoiceState } from '../kit/Choice.tsx';
 import { classes } from '../kit/classes.ts';
 import { moveFocus } from '../kit/keyboard.ts';
@@ -18,7 +19,7 @@ function spokenText(content: HTMLElement): string {
     if (source) formula.textContent = source;
     else formula.querySelector('.katex-mathml')?.remove();
   }
-  return copy.textContent.replace(/\s+/g, ' ').trim();
+  return singleSpaced(copy.textContent);
 }
 
 function useAnswerAccessibleName(letter: string, content: ReactNode, statusLabel?: string) {

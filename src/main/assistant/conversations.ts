@@ -8,6 +8,7 @@ import {
   type ConversationListEntry,
 } from '#contracts/assistant';
 import { matchesSearch } from '#shared/search';
+import { storedJson } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
 
 const TITLE_LENGTH = 72;
@@ -34,23 +35,15 @@ const turnSchema = z.object({
   }),
 });
 
-function parseJson(json: unknown): unknown {
-  try {
-    return JSON.parse(String(json));
-  } catch {
-    return undefined;
-  }
-}
-
 export const assistantMetaKey = (conversationKey: string) => `assistant-meta:${conversationKey}`;
 
 export const readMeta = (database: LocalDatabase, key: string): ConversationMeta =>
-  metaSchema.parse(parseJson(database.preference(key) ?? '{}'));
+  storedJson(metaSchema, database.preference(key)) ?? {};
 
 /** A damaged turn is left out, so that the rest of its conversation still opens. */
 export const turnsOf = (rows: { data?: unknown }[]) =>
   rows
-    .map(({ data }) => parseJson(data))
+    .map(({ data }) => storedJson(z.unknown(), String(data)))
     .filter((turn): turn is AssistantTurnRecord => turnSchema.safeParse(turn).success);
 
 /** SQL for a text of a stored turn. The database picks it out, since the excerpts beside it are far longer. */

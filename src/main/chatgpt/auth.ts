@@ -138,7 +138,7 @@ export class ChatGPTAuth {
     }
   }
 
-  /** Saves the account, unless it is a second registration of a saved one: that one is the answer then. */
+  /** Saves the account, unless it is a second registration of a saved one: then it returns that one. */
   #admit(registration: ChatGPTRegistration, attempt: Attempt): ChatGPTRegistration | undefined {
     const { registrations } = this.vault.state;
     if (registrations.some(({ id, subject }) => id === registration.id && subject !== registration.subject)) {

@@ -1,5 +1,7 @@
 import { randomUUID } from 'node:crypto';
+import * as z from 'zod/mini';
 import { type DreloCourse, type DreloEvent, type DreloSource, documentIdsOf } from '#contracts/drelo';
+import { storedJson } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
 import { deadlineKey } from './dates/deadlines.ts';
 import { keepRemovedCourses } from './removed-courses.ts';
@@ -141,13 +143,8 @@ export class DreloStore {
 
   #records<Stored>(query: string): Stored[] {
     const texts = this.database.db.prepare<[], string>(query).pluck().all();
-    return texts.flatMap((text) => {
-      try {
-        return JSON.parse(text) ?? [];
-      } catch {
-        return []; // damaged; the next pass reads it from the site again
-      }
-    });
+    // A damaged record is left out; the next pass reads it from the site again.
+    return texts.flatMap((text) => storedJson(z.custom<Stored>(), text) ?? []);
   }
 
   #run(statement: string, ...values: string[]): void {

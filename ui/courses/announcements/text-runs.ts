@@ -1,3 +1,4 @@
+import { singleSpaced } from '#shared/plain-words';
 import { externalUrl } from '#shared/urls';
 
 const PREVIEW_LENGTH = 320;
@@ -10,7 +11,7 @@ export interface TextRun {
 export const safeHttpsUrl = (link: string) => (externalUrl(link) ? new URL(link).href : null);
 
 export function announcementPreview(text: string): string {
-  const line = text.replace(/\s+/g, ' ').trim();
+  const line = singleSpaced(text);
   return line.length > PREVIEW_LENGTH ? `${line.slice(0, PREVIEW_LENGTH)}…` : line;
 }
 

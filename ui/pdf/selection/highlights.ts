@@ -1,4 +1,5 @@
 import type { PdfHighlight, PdfHighlightRect } from '#core/schemas/annotations';
+import { singleSpaced } from '#shared/plain-words';
 import type { PageTextLayer, Point, ViewportRect } from '../engine/index.ts';
 import type { TextRange } from './caret.ts';
 import { flowOf, hitArea, runsVertically } from './characters.ts';
@@ -8,8 +9,6 @@ const HIGHLIGHT_COLOR = '#fde047';
 const TOLERANCE = 3;
 /** In line heights: a wider gap lies between columns or table cells, and stays unmarked. */
 const WIDEST_WORD_GAP = 1.5;
-
-const singleSpaced = (text: string) => text.replace(/\s+/g, ' ').trim();
 
 function continuesLine(line: ViewportRect, next: ViewportRect, vertical: boolean): boolean {
   // An overlap below 0 is a gap.

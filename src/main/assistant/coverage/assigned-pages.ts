@@ -1,7 +1,8 @@
 // An exam's scope is often given as a lecture, or as pages of one. A search for those words finds only its cover.
+import { normalized } from '#shared/plain-words';
 import { type AssistantSource, matchAssistantFiles } from '../sources/index.ts';
 import type { ExamTopic } from './exam-scope.ts';
-import { basename, normalized } from './names.ts';
+import { basename } from './names.ts';
 
 const pageRange = /\b(?:pages|slides|pp\.) ?(\d+) ?(?:[-–~]|to) ?(\d+)|\b(\d+) ?[-–~] ?(\d+) ?(?:쪽|페이지)/g;
 

@@ -4,13 +4,13 @@ import type { AssistantAnswerRecord } from '#contracts/assistant';
 import type { DreloSource } from '#contracts/drelo';
 import { examScopeInstruction } from '#core/prompts/assistant/materials';
 import { type Locale, text } from '#messages/text';
+import { normalized } from '#shared/plain-words';
 import { availableRecords } from '../answers/context.ts';
 import { answerUrls, urlsStandIn } from '../citations/index.ts';
 import { assistantLimitation, discoveryHints, plainTitle } from '../plan/index.ts';
 import { execute, report } from '../progress.ts';
 import { recordUrl, retrieve } from '../sources/index.ts';
 import type { Round, Turn } from '../state.ts';
-import { normalized } from './names.ts';
 
 const checkingScope = text('Checking the confirmed exam scope', '확정된 시험 범위를 확인하고 있어요');
 const heading = text('Confirmed exam coverage', '확정된 시험 범위');

@@ -2,9 +2,10 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { type Locale, text } from '#messages/text';
+import { normalized } from '#shared/plain-words';
 import { assistantLimitation, plainTitle } from '../plan/index.ts';
 import type { AssistantSource } from '../sources/index.ts';
-import { missingMaterial, normalized } from './names.ts';
+import { missingMaterial } from './names.ts';
 
 const whichPhrase = text('Which word or phrase should I look for?', '검색할 단어나 구절을 알려 주세요.');
 const atLeast = text('at least {count}', '최소 {count}');

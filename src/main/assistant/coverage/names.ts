@@ -1,4 +1,5 @@
 import { type Locale, text } from '#messages/text';
+import { normalized } from '#shared/plain-words';
 import { plainTitle } from '../plan/index.ts';
 import { type AssistantSource, matchAssistantFiles } from '../sources/index.ts';
 
@@ -9,8 +10,6 @@ const unverified = text(
 
 export const missingMaterial = (locale: Locale, names: string[]) =>
   unverified({ names: names.join(', ') }, { locale });
-
-export const normalized = (text: string) => text.normalize('NFKC').toLowerCase().replace(/\s+/g, ' ').trim();
 
 /** A title without its course and folders. */
 const fileName = (title: string) => title.split(' / ').at(-1) ?? title;

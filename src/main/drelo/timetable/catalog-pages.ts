@@ -4,6 +4,7 @@ import { CATALOG_ORIGIN } from '#contracts/build-settings';
 import type { ScrapedCourse } from '#core/schemas/courses';
 import { type Meeting, parseKoreanClockMeetings } from '#core/schemas/meetings';
 import type { Semester } from '#core/schemas/terms';
+import { singleSpaced } from '#shared/plain-words';
 
 export const TARVEL_BASE = `${CATALOG_ORIGIN}/sugang/cc`;
 export const SEARCH_PAGE = `${TARVEL_BASE}/cc100.action`;
@@ -20,12 +21,12 @@ export const TARVEL_SEMESTER_CODE: Record<Semester, string> = {
 export const paddedSection = (section: string | number) => String(section).padStart(3, '0');
 
 const plain = (html: string) =>
-  html
-    .replace(/<[^<>]*>/g, '')
-    .replaceAll('&nbsp;', ' ')
-    .replaceAll('&amp;', '&')
-    .replace(/\s+/g, ' ')
-    .trim();
+  singleSpaced(
+    html
+      .replace(/<[^<>]*>/g, '')
+      .replaceAll('&nbsp;', ' ')
+      .replaceAll('&amp;', '&'),
+  );
 
 const numberIn = (text: string, pattern: RegExp) => {
   const digits = pattern.exec(text)?.[1];

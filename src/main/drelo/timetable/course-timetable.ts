@@ -3,6 +3,7 @@ import { z } from 'zod';
 import type { ScrapedCourse } from '#core/schemas/courses';
 import type { Meeting } from '#core/schemas/meetings';
 import { sameHours } from '#shared/meetings';
+import { normalized } from '#shared/plain-words';
 import { kstNow } from '#shared/seoul';
 import { currentSemesterForDate } from '#shared/terms';
 import { storedJson } from '../../local/checked.ts';
@@ -111,8 +112,7 @@ export async function syncCourseTimetable(request: TimetableRequest): Promise<Ti
   });
 }
 
-const comparable = (title?: string | null) =>
-  title?.normalize('NFKC').trim().replace(/\s+/g, ' ').toLowerCase();
+const comparable = (title?: string | null) => (typeof title === 'string' ? normalized(title) : undefined);
 
 function onlyMatch(courses: ScrapedCourse[], { code, title, section }: TimetableIdentity) {
   const isOurs = ({ courseCode, titleKo, titleEn }: ScrapedCourse) =>

@@ -2,6 +2,7 @@
 import type { NotesRequest, NotesUpdateRequest, PageText } from '#contracts/notes';
 import { studyLanguageOverride } from '#core/prompts/language';
 import { normalizeStudyNotesStyle, type TypedNote } from '#core/prompts/notes';
+import { singleSpaced } from '#shared/plain-words';
 import { currentLanguage } from '../../local/request-context.ts';
 
 const MAX_PAGES = 110;
@@ -62,10 +63,7 @@ const sanitizeTypedNotes = (value: unknown): TypedNote[] =>
   recordsOf<TypedNote>(value, MAX_TYPED_NOTES)
     .map(({ slide, text }) => ({
       slide: wholeNumber(slide, 1),
-      text: String(text ?? '')
-        .replace(/\s+/g, ' ')
-        .trim()
-        .slice(0, MAX_TYPED_NOTE_CHARS),
+      text: singleSpaced(String(text ?? '')).slice(0, MAX_TYPED_NOTE_CHARS),
     }))
     .filter(({ text }) => text !== '');
 
