@@ -6,6 +6,7 @@ import { ignoringDoubleClick } from '../../kit/focus.ts';
 import { SectionTitle } from '../../kit/Page.tsx';
 import { Spinner } from '../../kit/Waiting.tsx';
 import { ExamMarkdown } from '../../markdown/index.ts';
+import cover from './cover.module.css';
 import styles from './exam.module.css';
 import type { ExamVisit } from './exam-visit.ts';
 import { ExamTitle, PrintButtons } from './parts.tsx';
@@ -21,7 +22,7 @@ function ExamStartOption({ visit, way }: { visit: ExamVisit; way: keyof typeof w
   // The second half of a double click in the list of exams must not start the clock.
   const start = ignoringDoubleClick(() => visit.start(way === 'timed'));
   return (
-    <button type="button" className={styles.way} data-way={way} aria-disabled={!!starting} onClick={start}>
+    <button type="button" className={cover.way} data-way={way} aria-disabled={!!starting} onClick={start}>
       <b>{label()}</b>
       {starting === way ? <Spinner /> : <Icon />}
       <small>{hint()}</small>
@@ -38,12 +39,12 @@ export function MockExamCover({ visit, exam }: { visit: ExamVisit; exam: MockExa
       <ExamTitle visit={visit} eyebrow={m.mock_exam_ready_eyebrow()}>
         <p>{m.mock_exam_sources_summary({ lectures: sources.length, questions, minutes })}</p>
       </ExamTitle>
-      <div className={styles.ways}>
+      <div className={cover.ways}>
         <ExamStartOption visit={visit} way="timed" />
         <ExamStartOption visit={visit} way="untimed" />
       </div>
       {instructions && <ExamMarkdown className={styles.instructions}>{instructions}</ExamMarkdown>}
-      <section className={styles.sources}>
+      <section className={cover.sources}>
         <SectionTitle action={count > 0 && <small>{styledBy}</small>}>
           {m.mock_exam_sources_label()}
         </SectionTitle>
