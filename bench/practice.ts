@@ -1,7 +1,7 @@
 // Reviewing cards, taking an exam, and what it costs to ask for them.
 import { randomBytes } from 'node:crypto';
 import type { Locator } from 'playwright';
-import { button } from '../test/controls.ts';
+import { button, sidebarLink } from '../test/controls.ts';
 import { megabytesOf } from '../test/desktop/processes.ts';
 import { inDatabase } from '../test/look-inside.ts';
 import { holdNextAnswer } from '../test/model-script.ts';
@@ -47,7 +47,7 @@ async function measureReview(app: OpenWindow): Promise<void> {
 
 /** From the click in the list until the first formula of the paper is drawn. */
 async function timeOfOpening({ page }: OpenWindow): Promise<number> {
-  await page.getByRole('complementary').getByRole('link', { name: 'My exams' }).click();
+  await sidebarLink(page, 'My exams').click();
   return page.getByRole('link', { name: 'Midterm exam' }).evaluate(async (link: HTMLElement) => {
     const start = performance.now();
     link.click();

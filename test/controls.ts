@@ -1,9 +1,12 @@
 // Uses the controls of a page as a student does.
 import { readFile } from 'node:fs/promises';
-import type { Locator } from 'playwright';
+import type { Locator, Page } from 'playwright';
 
 export const button = (within: Pick<Locator, 'getByRole'>, name: string | RegExp) =>
   within.getByRole('button', { name, exact: true });
+
+export const sidebarLink = (page: Page, name: string) =>
+  page.getByRole('complementary').getByRole('link', { name });
 
 /** The file that a click on `control` downloads. */
 export async function download(control: Locator) {

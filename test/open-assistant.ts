@@ -69,6 +69,26 @@ function callOf({ instructions = '', input: [message], text }: ModelRequest): Mo
   };
 }
 
+/** A `fetch` that keeps each call of the model, and gives the replies planned for its step. */
+function watchModel(network: typeof fetch) {
+  const calls: ModelCall[] = [];
+  const replies = new Map<AssistantStep | undefined, Reply[]>();
+
+  const send: typeof fetch = async (url, init) => {
+    if (!String(url).endsWith('/responses')) return network(url, init);
+    const request = (await new Response(init?.body).json()) as ModelRequest;
+    await nextTurn(); // an answer from the network never arrives in the same turn of the event loop
+    const call = callOf(request);
+    calls.push(call);
+    const planned = replies.get(call.step)?.shift();
+    const reply = typeof planned === 'function' ? planned(call) : planned;
+    if (reply instanceof Response) return reply;
+    call.output = JSON.stringify({ ...JSON.parse(answerRequest(request, new Date())), ...reply });
+    return eventStream(eventsOf(call.output));
+  };
+  return { calls, replies, send };
+}
+
 /** The member of a plan that says which courses a question is about. */
 export const about = (relation: string, ...referencedCourseIds: string[]) => ({
   courseContext: { relation, referencedCourseIds },
@@ -84,21 +104,7 @@ export async function openAssistant() {
   const office = { convertOfficePdf: noOffice, convertPresentation: noOffice };
   const student = await openSync({ readers: { parser, office } });
   const { database, files, outside, userData } = student;
-  const calls: ModelCall[] = [];
-  const replies = new Map<AssistantStep | undefined, Reply[]>();
-
-  const send: typeof fetch = async (url, init) => {
-    if (!String(url).endsWith('/responses')) return outside.fetch(url, init);
-    const request = (await new Response(init?.body).json()) as ModelRequest;
-    await nextTurn(); // an answer from the network never arrives in the same turn of the event loop
-    const call = callOf(request);
-    calls.push(call);
-    const planned = replies.get(call.step)?.shift();
-    const reply = typeof planned === 'function' ? planned(call) : planned;
-    if (reply instanceof Response) return reply;
-    call.output = JSON.stringify({ ...JSON.parse(answerRequest(request, new Date())), ...reply });
-    return eventStream(eventsOf(call.output));
-  };
+  const { calls, replies, send } = watchModel(outside.fetch);
   const key = randomBytes(32);
   const system = {
     secrets: openSecrets(() => key),

@@ -1,5 +1,5 @@
 import { assert, expect, test } from 'vitest';
-import { button } from '../controls.ts';
+import { button, sidebarLink } from '../controls.ts';
 import { openLibrary } from '../open-library.ts';
 import { notesOfLecture } from '../open-notes.ts';
 import { openWindow } from '../open-window.ts';
@@ -12,7 +12,7 @@ const QUESTION = 'What does the second midterm cover?';
 test('a semester, from connecting to a power cut: all of it is there afterwards', async () => {
   await using app = await openWindow({ student: 'new' });
   const { page, outside } = app;
-  const go = (name: string) => page.getByRole('complementary').getByRole('link', { name }).first().click();
+  const go = (name: string) => sidebarLink(page, name).first().click();
   const press = (name: string | RegExp) => button(page, name).click();
   const synced = page.locator('[data-sync-status=synced]');
   const [signals] = outside.lms.courses;
