@@ -6,7 +6,7 @@ import type { PlainFailure } from './failures.ts';
  * Everything that the host can ask of the hidden page, with its answer. Requests and answers are records of
  * plain values. A field of the record itself may hold bytes, which travel as bytes.
  */
-export interface ParserCalls {
+interface ParserCalls {
   /** The PDF stays open for the calls that follow. */
   openPdf(request: { bytes: Uint8Array }): { pageCount: number };
   /** Each page's text on one line. It ends with the page at which they together pass `maxLength`. */

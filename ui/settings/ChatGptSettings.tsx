@@ -38,7 +38,7 @@ const texts = {
   ),
 };
 
-export interface ChatGptStatus {
+interface ChatGptStatus {
   connected: boolean;
   busy: boolean;
 }

@@ -4,7 +4,7 @@ import type { EngineThread } from './thread.ts';
 const PIECE_BYTES = 2 ** 21;
 
 /** A PDF's bytes, kept so that any worker can open them: the second one, or one that replaces a crashed one. */
-export interface PdfContent {
+interface PdfContent {
   read(): Promise<Uint8Array>;
   openIn(thread: EngineThread, document: number): Promise<void>;
 }

@@ -20,7 +20,7 @@ interface OfPage extends OfDocument {
 }
 
 /** Everything that the engine's worker can be asked, with its answer. */
-export interface EngineOperations {
+interface EngineOperations {
   load(request: { module: WebAssembly.Module }): void;
   /** Does ahead what a first page would wait for, at the price of memory. */
   expectLecture(request: null): void;

@@ -10,7 +10,7 @@ import { lastPagePreference } from '../viewer/index.ts';
 /** The workspace renders in far less. After that, the file may no longer be what was read. */
 const KEPT_MS = 2000;
 
-export interface StoredPdf extends PdfState {
+interface StoredPdf extends PdfState {
   doc: PdfDocument;
   annotations: DocumentAnnotations;
 }

@@ -16,7 +16,7 @@ export interface DrawnPage {
 }
 
 /** What the pages near the view need in order to show something. */
-export interface PageDrawing {
+interface PageDrawing {
   column: PageColumn;
   pageWidth: number;
   /** The page width once it has stopped changing. Until then the old picture is stretched. */

@@ -32,7 +32,7 @@ async function withoutNetwork(): Promise<string[]> {
   );
 }
 
-export interface Sandbox {
+interface Sandbox {
   folder: string;
   /** Runs the one program of this sandbox. Fails unless it ends well, in time, and without flooding its output. */
   run(command: [program: string, ...options: string[]], signal: AbortSignal): Promise<void>;
