@@ -11,6 +11,13 @@ const required: Preferences = {
   download_bubble: { partial_view_enabled: false },
 };
 
+/** On Linux the browser takes up the system's language only where its own translations are installed. */
+function systemLanguages(): Preferences {
+  if (process.platform !== 'linux') return {};
+  const languages = `${Intl.DateTimeFormat().resolvedOptions().locale},en`;
+  return { intl: { selected_languages: languages, accept_languages: languages } };
+}
+
 const isGroup = (value: unknown): value is Preferences =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
 
@@ -33,7 +40,7 @@ export function prepareProfile(profile: string): void {
   const folder = join(profile, 'Default');
   const file = join(folder, 'Preferences');
   const kept = parsed(existsSync(file) ? readFileSync(file, 'utf8') : '');
-  const preferences = JSON.stringify(merged(kept, required));
+  const preferences = JSON.stringify(merged(kept, { ...required, ...systemLanguages() }));
   if (preferences === JSON.stringify(kept)) return;
   for (const name of ['Login Data', 'Login Data-journal']) rmSync(join(folder, name), { force: true });
   mkdirSync(folder, { recursive: true });
