@@ -10,6 +10,7 @@ import {
   readBytes,
   unpackRecord,
 } from '#contracts/parser';
+import { release } from '#shared/release';
 import { copyPdfPages, drawPdfPage, openPdf, readPdfLabels, readPdfText } from './pdf.ts';
 
 const handlers: ParserHandlers = {
@@ -39,7 +40,10 @@ async function takeBytes(path: string): Promise<Uint8Array> {
 }
 
 /** As a blob, which the browser streams instead of copying it from process to process. */
-const putBytes = (path: string, bytes: Uint8Array) =>
-  fetch(path, { method: 'PUT', body: new Blob([bytes as Uint8Array<ArrayBuffer>]) });
+function putBytes(path: string, bytes: Uint8Array): Promise<Response> {
+  const body = new Blob([bytes as Uint8Array<ArrayBuffer>]);
+  release(bytes);
+  return fetch(path, { method: 'PUT', body });
+}
 
 Object.assign(window, { [parserEntry]: answer });

@@ -1,6 +1,6 @@
-/// <reference lib="es2024.arraybuffer" />
 import type { ParserHandlers } from '#contracts/parser';
 import type { PageAnnotations } from '#core/schemas/annotations';
+import { release } from '#shared/release';
 import {
   copyPages,
   hideMarks,
@@ -41,8 +41,7 @@ export const readPdfLabels: ParserHandlers['readPdfLabels'] = async () => ({
 
 export const copyPdfPages: ParserHandlers['copyPdfPages'] = async ({ pages }) => {
   // The worker that copies has the file already, and a split needs the memory of a second one.
-  const { buffer } = (await doc.file.content.read()) as Uint8Array<ArrayBuffer>;
-  if (!buffer.detached) buffer.transfer(0);
+  release(await doc.file.content.read());
   return { bytes: await copyPages(doc, pages) };
 };
 

@@ -1,3 +1,4 @@
+import { release } from '#shared/release';
 import { withAnnotation } from './annotations.ts';
 import { type OpenDocument, withPage } from './open-document.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
@@ -63,6 +64,7 @@ function save(pdfium: Pdfium, document: number): Uint8Array<ArrayBuffer> {
   for (const piece of pieces) {
     bytes.set(piece, size);
     size += piece.length;
+    release(piece);
   }
   return bytes;
 }
