@@ -21,7 +21,7 @@ describe('opening', () => {
   test('the first start makes the tables and one profile, which the next start keeps', () => {
     const { database, directory, user_id } = openLocalBackend();
     expect(database.statement("SELECT name FROM sqlite_master WHERE type = 'table'").all()).toHaveLength(
-      26 + 2,
+      26 + 3,
     );
     expect(database.preference('appearance')).toBe('system');
     database.setPreference('appearance', 'dark');
