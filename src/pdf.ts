@@ -23,6 +23,8 @@ export const appearanceSchema = z.strictObject({
   matrix: z.tuple([measure, measure, measure, measure, measure, measure]),
 });
 
+const appearances = listOf(appearanceSchema, 1000);
+
 export const pdfRequestSchema = z.discriminatedUnion('action', [
   z.strictObject({ action: z.literal('read'), id }),
   z.strictObject({
@@ -31,9 +33,9 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
     revision: textOf(64, 64),
     page: integerOf(1, 100),
     annotations: pageSchema,
-    appearances: listOf(appearanceSchema, 1000),
+    appearances,
   }),
-  z.strictObject({ action: z.literal('expectSave'), id, revision: textOf(64, 64) }),
+  z.strictObject({ action: z.literal('expectSave'), id, revision: textOf(64, 64), appearances }),
   z.strictObject({ action: z.literal('thumbnail'), id }),
   z.strictObject({
     action: z.literal('keepThumbnail'),

@@ -6,6 +6,7 @@ import { delimiter, join } from 'node:path';
 import { WebSocket } from 'ws';
 import { findBrowser } from '../../src/main/platform/chromium/find-browser.ts';
 import { blankAddress, proxiedOrigin } from '../../src/main/platform/chromium/page-server.ts';
+import { filledSemester } from '../host/semester-copy.ts';
 import { openDisplay } from './display.ts';
 import { until } from './until.ts';
 
@@ -33,6 +34,7 @@ async function inPage<Result>(portFile: string, work: () => Promise<Result>): Pr
 
 /** The built program in its own window, on a folder that holds the demo's semester. */
 export async function openMeasuredProgram() {
+  filledSemester('studied'); // which can take longer than a window is waited for
   const display = process.platform === 'linux' && !process.env.DISPLAY ? await openDisplay() : undefined;
   const folder = mkdtempSync(join(tmpdir(), 'mivex-bench-'));
   const userData = join(folder, 'user-data');

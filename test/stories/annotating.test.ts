@@ -116,6 +116,21 @@ test('draws, waits for the save, undoes and reopens: the stroke is gone', async 
   expect(await lecture.strokes.count()).toBe(0);
 });
 
+test('a stroke that is drawn after the stamps were painted ahead is in the file too', async () => {
+  await using app = await openWindow();
+  const lecture = await addLecture(app, await slide());
+  await lecture.open();
+  await lecture.press('Pen');
+  const painting = await holdNextSave(app.page);
+  await lecture.drag([50, 120], [200, 120]);
+  await painting.held();
+  await lecture.drag([50, 200], [200, 200]);
+  const closed = app.close();
+  await painting.release();
+  expect(await closed).toBe(0);
+  expect([180, 100].map((y) => lecture.inOtherReader().colourAt(120, y))).toEqual([INK, INK]);
+});
+
 test('on a turned page at 200 %, the stored PDF and a captured region have each mark where it was on screen', async () => {
   await using app = await openWindow({ viewport: { width: 1440, height: 1600 } });
   const { page } = app;

@@ -8,7 +8,8 @@ type Thumbnail = Omit<Extract<PdfRequest, { action: 'keepThumbnail' }>, 'action'
 export const workingPdf = {
   read: (id: string) => mivexLocal().pdf({ action: 'read', id }),
   save: (page: PageSave) => mivexLocal().pdf({ action: 'save', ...page }),
-  expectSave: (id: string, revision: string) => mivexLocal().pdf({ action: 'expectSave', id, revision }),
+  expectSave: (page: Omit<PageSave, 'page' | 'annotations'>) =>
+    mivexLocal().pdf({ action: 'expectSave', ...page }),
   keptThumbnail: (id: string) => mivexLocal().pdf({ action: 'thumbnail', id }),
   keepThumbnail: (picture: Thumbnail) => mivexLocal().pdf({ action: 'keepThumbnail', ...picture }),
   openInPreview: (id: string) => mivexLocal().pdf({ action: 'open', id }),

@@ -12,7 +12,7 @@ export const pdfHandlers = ({ workingPdf, database, desktop, window, scheduleAss
         return answer;
       }
       if (request.action === 'expectSave') {
-        workingPdf.expectSave(request.id, request.revision);
+        workingPdf.expectSave(request);
         return null;
       }
       const path = workingPdf.path(request.id);

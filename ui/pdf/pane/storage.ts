@@ -144,7 +144,13 @@ export class WorkingPdfStorage implements AnnotationStorage {
     const { id, doc, revision } = this.#file;
     const appearances = renderAnnotationAppearances(doc.viewport(page), page, marks);
     this.#prepared = { page, marks, appearances };
-    Promise.allSettled([appearances, workingPdf.expectSave(id, revision)]); // the save tells of a failure
+    appearances
+      .then(async (painted) => {
+        // Unless the save has begun meanwhile, which would only wait for it.
+        if (this.#prepared?.appearances === appearances)
+          await workingPdf.expectSave({ id, revision, appearances: painted });
+      })
+      .catch(() => {}); // the save tells of a failure
   }
 
   saveAnnotations(_id: string, page: number, marks: PageAnnotations): Promise<void> {

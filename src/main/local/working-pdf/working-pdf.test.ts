@@ -451,10 +451,11 @@ test('a peek at another lecture, in the same memory, harms no stamp of the one b
   await lecture.restart();
   const { pdfs, addDocument } = lecture.store;
   await pdfs.peek(lecture.id);
-  pdfs.expectSave(lecture.id, revision);
+  pdfs.expectSave({ id: lecture.id, revision, ...notes('never saved') });
   await pdfs.peek(addDocument(await made.lecturePdf({ pages: 9 }), 9));
   await lecture.save(2, notes('second'));
   expect(lookAt(lecture.file())).toMatchObject({ annotations: [stamp(1, 'first')], neededRepair: false });
+  expect(lookAt(lecture.file(), 2).annotations).toEqual([stamp(1, 'second')]);
 });
 
 test('a kept thumbnail serves until any program changes the file, and goes with its document', async () => {

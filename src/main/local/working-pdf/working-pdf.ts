@@ -65,9 +65,11 @@ export class WorkingPdf {
     this.#worker.run('expectLecture', null).catch(() => {});
   }
 
-  /** The same for the first save after a peek, which tells of any failure itself. */
-  expectSave(id: string, revision: string): void {
-    this.#inTurn(id, () => this.#worker.run('expectSave', { path: this.path(id), revision })).catch(() => {});
+  /** The same for a save that is likely to follow, which tells of any failure itself. */
+  expectSave({ id, revision, appearances }: Pick<SaveRequest, 'id' | 'revision' | 'appearances'>): void {
+    this.#inTurn(id, () =>
+      this.#worker.run('expectSave', { path: this.path(id), revision, appearances }),
+    ).catch(() => {});
   }
 
   path(id: string) {

@@ -224,10 +224,11 @@ export const tasks = {
   read,
   peek,
   expectLecture: (_: null) => withScratch(USUAL_LECTURE_BYTES, (room) => void room.fill(0)),
-  /** So that the first save needn't read the file. */
-  async expectSave({ path, revision }: { path: string; revision: string }) {
+  /** So that the save needs neither to read the file nor to convert these pictures. */
+  async expectSave({ path, revision, appearances }: Omit<PageToStamp, 'page'>) {
     const version = await storedVersion(path, revision);
     if (version) remember(path, version);
+    await stampsOf(appearances);
   },
   stamp,
   keepReplaced,
