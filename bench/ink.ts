@@ -1,6 +1,8 @@
-// Handwriting with a pen, on an empty slide and on one that is full of it.
+// Handwriting with a pen, on an empty slide on one that is full of it, and while the host is busy.
 
 import { setTimeout as pause } from 'node:timers/promises';
+import { browserProcesses } from '../test/desktop/processes.ts';
+import { holdNextAnswer } from '../test/model-script.ts';
 import { openUnwatchedWindow } from '../test/open-unwatched-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
 import { handwriting } from '../test/pdfs/marks.ts';
@@ -113,3 +115,45 @@ for (const count of [0, 2000]) {
     unit: 'ms',
   });
 }
+
+/** A sync with the index behind it, and an exam and a tutor's answer that the model is still writing. */
+async function keepHostBusy(documentId: string) {
+  const { outside } = app;
+  const [course] = outside.lms.courses;
+  const pdf = await lecturePdf({ pages: 40, megabytes: 1 });
+  for (let week = 1; course && week <= 100; week++) outside.lms.upload(course, `Handout ${week}.pdf`, pdf);
+  const held = [holdNextAnswer(outside), holdNextAnswer(outside)];
+  await app.evaluate(async (id) => {
+    const exam = { title: 'Midterm', documentIds: [id], count: 10, durationMinutes: 30, difficulty: 'mixed' };
+    const data = { ...exam, questionTypes: ['multiple_choice'] };
+    const question = { question: 'Why?', requestId: crypto.randomUUID(), locale: 'en' } as const;
+    void window.mivexLocal.service({ id: 'lib/mock-exams:createMockExam', data, locale: 'en' });
+    void window.mivexLocal.tutor({ action: 'ask', scope: { kind: 'document', id }, ...question });
+  }, documentId);
+  await Promise.all(held.map(({ asked }) => asked));
+  await app.evaluate((force) => window.mivexLocal.drelo({ action: 'sync', force }), true);
+}
+
+const store = openStore(app.userData);
+const id = store.addDocument(await lecturePdf({ pages: 1 }), 1);
+await store.close();
+const area = await app.evaluate(takePen, { id, count: 0 });
+await keepHostBusy(id);
+const latencies = (await write(area, 150)).map(({ sinceEvent }) => sinceEvent);
+printFigure({
+  name: 'from pointer event to drawn line during a sync, an exam and a question, 95th percentile',
+  value: percentile(latencies, 0.95),
+  limit: 16,
+  unit: 'ms',
+});
+
+const windowOwn = await browserProcesses(`${app.userData}/window`);
+const quitAt = performance.now();
+await app.host.tell('quit');
+while ((await browserProcesses(app.userData)).some((pid) => !windowOwn.includes(pid))) await pause(20);
+printFigure({
+  name: 'quitting in the middle of that, until the host and its hidden pages have ended',
+  value: performance.now() - quitAt,
+  limit: 2000,
+  unit: 'ms',
+});
