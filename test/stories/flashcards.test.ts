@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { providerMessages } from '#contracts/provider-messages';
 import { button, download } from '../controls.ts';
 import { inDatabase } from '../look-inside.ts';
-import { holdNextAnswer, refuseNextRequest } from '../model-script.ts';
+import { changeNextAnswer, holdNextAnswer, refuseNextRequest } from '../model-script.ts';
 import { openWindow } from '../open-window.ts';
 import { lectureId, openTool } from '../practising.ts';
 
@@ -73,6 +73,10 @@ test('a deck is made while the student is away, reviewed, edited and exported, a
   await (await fromMenu('Regenerate deck')).click();
   await button(page.getByRole('alertdialog'), 'Regenerate deck').click();
   await page.getByText(providerMessages.allowance).waitFor();
+  for (const noJson of ['{"cards": [', 'Here are your cards.']) changeNextAnswer(app.outside, () => noJson);
+  await (await fromMenu('Regenerate deck')).click();
+  await button(page.getByRole('alertdialog'), 'Regenerate deck').click();
+  await page.getByText(providerMessages.failed).waitFor();
 
   await app.restart();
   await openTool(app, lecture, 'flashcards');

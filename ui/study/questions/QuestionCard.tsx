@@ -8,7 +8,13 @@ import { type ChoiceState, Feedback } from '../../kit/Choice.tsx';
 import { Field, TextArea } from '../../kit/Field.tsx';
 import { ignoringDoubleClick, useFocusAfterChange } from '../../kit/focus.ts';
 import { StudyMarkdown } from '../../markdown/index.ts';
-import { AnswerChoiceButton, AnswerChoices, difficultyLabels, letterAt } from '../../material/index.ts';
+import {
+  AnswerChoiceButton,
+  AnswerChoices,
+  answerMarkdown,
+  difficultyLabels,
+  letterAt,
+} from '../../material/index.ts';
 import {
   choiceState,
   matchAnswerToOption,
@@ -173,7 +179,9 @@ function Outcome({ question, answer, draft, onJumpToPage }: QuestionCardProps) {
       {!isChoice(question) && (
         <div className={styles.reference}>
           <b>{m.study_question_reference_answer()}</b>
-          <StudyMarkdown onJumpToPage={onJumpToPage}>{question.answer}</StudyMarkdown>
+          <StudyMarkdown onJumpToPage={onJumpToPage}>
+            {answerMarkdown(question.type, question.answer)}
+          </StudyMarkdown>
         </div>
       )}
       {rationale && (

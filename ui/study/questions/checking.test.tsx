@@ -37,23 +37,25 @@ test('the three weakest topics are offered, but none that was tried once or is m
   expect(weakTopicsToPractice(stats.filter(({ topic }) => topic === 'known'))).toEqual([]);
 });
 
+const unlabelled = {
+  id: '1',
+  stem: 'Which?',
+  difficulty: null,
+  topic: null,
+  rationale: null,
+  fromPaper: false,
+};
+const nothing = () => {};
+const handlers = { onAnswer: nothing, onDraftChange: nothing, onJumpToPage: nothing };
+
 test('a checked option is read with its formula once, and with what came of it', async () => {
-  const unlabelled = {
-    id: '1',
-    stem: 'Which?',
-    difficulty: null,
-    topic: null,
-    rationale: null,
-    fromPaper: false,
-  };
   const options = ['\\[x^2\\]', '$x$', 'Paris'];
-  const nothing = () => {};
   await render(
     <QuestionCard
       index={0}
       question={{ ...unlabelled, type: 'multiple_choice', options, answer: 'A' }}
       answer={{ choiceIndex: 1, correct: false }}
-      {...{ onAnswer: nothing, onDraftChange: nothing, onJumpToPage: nothing }}
+      {...handlers}
     />,
   );
   await expect
@@ -64,4 +66,16 @@ test('a checked option is read with its formula once, and with what came of it',
         .map(({ ariaLabel }) => ariaLabel),
     )
     .toEqual(['A. x^2; Correct answer', 'B. x; Your answer, incorrect', 'C. Paris']);
+});
+
+test.each(['2*n*m', '__init__'])('the fill-in answer %s is shown as it must be typed', async (answer) => {
+  await render(
+    <QuestionCard
+      index={0}
+      question={{ ...unlabelled, type: 'fill_blank', options: [], answer }}
+      answer={{ response: 'no', correct: false }}
+      {...handlers}
+    />,
+  );
+  await expect.element(page.getByRole('status')).toHaveTextContent(answer);
 });

@@ -1,5 +1,5 @@
 import type { PracticeQuestion } from '../../data/study-records.ts';
-import { letterAt, questionTypeLabels } from '../../material/index.ts';
+import { answerMarkdown, letterAt, questionTypeLabels } from '../../material/index.ts';
 
 function questionText(question: PracticeQuestion, index: number): string {
   const { stem, options, type, topic, difficulty, answer, rationale } = question;
@@ -9,7 +9,7 @@ function questionText(question: PracticeQuestion, index: number): string {
     `**Type:** ${questionTypeLabels[type]()}`,
     topic && `**Topic:** ${topic}`,
     difficulty && `**Difficulty:** ${difficulty}`,
-    `**Answer:** ${answer}`,
+    `**Answer:** ${answerMarkdown(type, answer)}`,
     rationale && `**Explanation:** ${rationale}`,
   ]
     .filter(Boolean)

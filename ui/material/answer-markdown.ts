@@ -1,0 +1,9 @@
+import type { QuestionType } from '#core/schemas/questions';
+import { renderCode } from '#shared/rich-content';
+
+/**
+ * An answer as Markdown. That of a fill-in question is compared letter by letter, so emphasis must not swallow
+ * the signs of `2*n*m` or `__init__`. Older ones may hold a formula or code of their own.
+ */
+export const answerMarkdown = (type: QuestionType, answer: string) =>
+  type === 'fill_blank' && /\*|__/.test(answer) && !/[$`]/.test(answer) ? renderCode(answer) : answer;
