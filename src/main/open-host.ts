@@ -30,11 +30,8 @@ import type { Desktop } from './platform/port.ts';
 import { readAppearance, readLocale } from './preferences.ts';
 import { DesktopUpdates, UpdateRestart, updateWork } from './updates/index.ts';
 
-/** Whatever must be stopped says so with `onQuit`. Those hooks run after the window has closed, the latest first. */
-export async function openHost(desktop: Desktop, surroundings: Surroundings): Promise<Host> {
-  const { userData, assetRoot, fetch, updateFeed } = surroundings;
-  const window = new MainWindow(desktop);
-
+/** Opens what the student has stored, and settles what the last run left unfinished. */
+async function openStorage(desktop: Desktop, userData: string) {
   const database = new LocalDatabase(userData);
   desktop.onQuit(() => database.close());
   const files = new LocalFiles(join(userData, 'files'), database.userId);
@@ -48,6 +45,16 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
   void workingPdf.recover();
   // Whatever was being generated ended with the last run.
   database.statement("UPDATE mock_exams SET status = 'error' WHERE status = 'generating'").run();
+  return { database, files, workingPdf };
+}
+
+/** Whatever must be stopped says so with `onQuit`. Those hooks run after the window has closed, the latest first. */
+export async function openHost(desktop: Desktop, surroundings: Surroundings): Promise<Host> {
+  const { userData, assetRoot, fetch, updateFeed } = surroundings;
+  const window = new MainWindow(desktop);
+
+  const { database, files, workingPdf } = await openStorage(desktop, userData);
+  const locale = () => readLocale(database, desktop.systemLocale);
 
   const chatGPT = new ChatGPTAccess(userData, desktop, fetch);
   desktop.onQuit(() => chatGPT.started?.close());
@@ -58,10 +65,7 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
   const withParser = parserPages(assetRoot, desktop);
   const parser = pdfParser(withParser);
   const model = openModel({ chatGPT, database, renderPdf: pdfRenderer(withParser) });
-  const office = new OfficeConverter({
-    withParser,
-    locale: () => readLocale(database, desktop.systemLocale),
-  });
+  const office = new OfficeConverter({ withParser, locale });
   desktop.onQuit(() => office.close());
 
   const store = new DreloStore(database);
@@ -80,7 +84,7 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
     store,
     userData,
     calendarProgram: surroundings.calendarProgram,
-    locale: () => readLocale(database, desktop.systemLocale),
+    locale,
     isConnected: () => token.connected,
     calendarChanged: (status) => window.send('calendar:changed', status),
   });
