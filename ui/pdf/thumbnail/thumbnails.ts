@@ -9,8 +9,8 @@ const THUMBNAIL_MAX_WIDTH = 720;
 /** Widths go in steps, so that resizing the window seldom draws anew. */
 const WIDTH_STEP = 120;
 
-/** By document; each some ten kilobytes. */
-const drawn = new Map<string, { jpeg: Blob; width: number }>();
+/** By document; each some ten kilobytes. No blobs: making one stops the page for milliseconds. */
+const drawn = new Map<string, { jpeg: Uint8Array; width: number }>();
 /** By document, why the engine gave up on it. Another try would hold up the others as long again. */
 const failures = new Map<string, unknown>();
 
@@ -25,7 +25,7 @@ listen('desktop:recent-files-changed', () => {
 // Each drawing holds a whole PDF in memory, so there are two lanes and no more.
 let lanes: [Promise<unknown>, Promise<unknown>] = [Promise.resolve(), Promise.resolve()];
 
-function inTurn(work: () => Promise<Blob>): Promise<Blob> {
+function inTurn(work: () => Promise<Uint8Array>): Promise<Uint8Array> {
   const done = lanes[0].then(work);
   lanes = [lanes[1], done.catch(() => {})];
   return done;
@@ -38,29 +38,32 @@ export const thumbnailWidth = (boxWidth: number) =>
 export const cachedThumbnail = (documentId: string) => drawn.get(documentId)?.jpeg;
 
 /** The one in memory or the one that the host has kept, if it is wide enough; else a new one. */
-export async function loadThumbnail(documentId: string, width: number, signal: AbortSignal): Promise<Blob> {
+export async function loadThumbnail(
+  documentId: string,
+  width: number,
+  signal: AbortSignal,
+): Promise<Uint8Array> {
   const cached = drawn.get(documentId);
   if (cached && cached.width >= width) return cached.jpeg;
   // Asked before the file is read, so that a change in between makes the picture out of date.
   const { revision, picture } = await workingPdf.keptThumbnail(documentId);
   if (picture && picture.width >= width) {
-    const jpeg = new Blob([picture.jpeg.slice()], { type: 'image/jpeg' });
-    drawn.set(documentId, { jpeg, width: picture.width });
-    return jpeg;
+    drawn.set(documentId, picture);
+    return picture.jpeg;
   }
   return inTurn(async () => {
     signal.throwIfAborted();
     if (failures.has(documentId)) throw failures.get(documentId);
-    const jpeg = await renderPdfThumbnail(await downloadDocumentPdf(documentId), width, signal).catch(
+    const blob = await renderPdfThumbnail(await downloadDocumentPdf(documentId), width, signal).catch(
       (error) => {
         if (codeOf(error) === 'pdfEngineFailed') failures.set(documentId, error);
         throw error;
       },
     );
+    const jpeg = new Uint8Array(await blob.arrayBuffer());
     drawn.set(documentId, { jpeg, width });
-    const bytes = new Uint8Array(await jpeg.arrayBuffer());
     // One that isn't kept is drawn again at the next start.
-    workingPdf.keepThumbnail({ id: documentId, revision, width, jpeg: bytes }).catch(() => {});
+    workingPdf.keepThumbnail({ id: documentId, revision, width, jpeg }).catch(() => {});
     return jpeg;
   });
 }
