@@ -50,14 +50,22 @@ export async function openMeasuredProgram() {
     const [program = '', ...options] = command;
     rmSync(portFile, { force: true });
     const started = Date.now();
+    // npm's shell passes no signal on: as with Ctrl+C in a terminal, it must reach the whole group.
+    const detached = program === 'npm';
     const host = spawn(program, options, {
       env: { ...env, FLAGS: browserFlags },
       stdio: 'inherit',
+      detached,
     });
-    ended.signal.addEventListener('abort', () => host.kill());
+    const exited = once(host, 'exit');
+    function interrupt() {
+      if (!detached) host.kill('SIGINT');
+      else if (host.pid && host.exitCode === null && !host.signalCode) process.kill(-host.pid, 'SIGINT');
+    }
+    ended.signal.addEventListener('abort', interrupt);
     async function end() {
-      host.kill('SIGINT');
-      await once(host, 'exit');
+      interrupt();
+      await exited;
     }
     return { started, end };
   }
