@@ -68,6 +68,7 @@ function Notes({ onExport }: { onExport(): void }) {
 test('a failed export says so; the next one downloads the notes under a name that a file may have', async () => {
   const print = vi
     .spyOn(window, 'fetch')
+    .mockResolvedValueOnce(new Response('%PDF')) // the pointer on the button starts the printing browser
     .mockResolvedValueOnce(new Response(null, { status: 400 }))
     .mockResolvedValueOnce(new Response('%PDF'));
   const download = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue();
