@@ -140,7 +140,8 @@ function blockElement(token: Token, children: ReactNode, inside: () => Token[]):
     case 'heading_open':
       return createElement(
         token.tag,
-        { className: 'study-heading' },
+        // The screen has the first level: a text's own title stands below it.
+        { className: 'study-heading', 'aria-level': token.tag === 'h1' ? 2 : undefined },
         headingContent(inside()[0]?.content ?? ''),
       );
     case 'paragraph_open':
