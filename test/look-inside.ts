@@ -1,4 +1,6 @@
 // Reads or changes what a running app has stored, from outside.
+import { join } from 'node:path';
+import Sqlite from 'better-sqlite3';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import type { OpenWindow } from './open-window.ts';
 import { openStore } from './pdfs/store.ts';
@@ -22,5 +24,15 @@ export async function inStore<Result>(app: OpenWindow, use: (store: ReturnType<t
     return use(store);
   } finally {
     await store.close();
+  }
+}
+
+/** On a bare connection: the program's own would create a table again that a story has put aside. */
+export function runSql({ userData }: { userData: string }, statement: string): void {
+  const db = new Sqlite(join(userData, 'mivex.sqlite'));
+  try {
+    db.exec(statement);
+  } finally {
+    db.close();
   }
 }

@@ -56,7 +56,7 @@ test('a student asks about deadlines and lectures, and follows the sources', asy
   await ask('Explain it');
   await conversation.getByText('Which lecture should I explain?').waitFor();
   await ask('the last two');
-  expect(await conversation.getByRole('heading').allTextContents()).toEqual([
+  expect(await conversation.locator('.study-prose').getByRole('heading').allTextContents()).toEqual([
     'Week 9 - The harmonic oscillator',
     'Week 6 - Spin one half',
   ]);

@@ -75,6 +75,8 @@ test('a semester, from connecting to a power cut: all of it is there afterwards'
   await page.getByRole('article').getByText('pages 16–41').waitFor();
 
   await lecture.open();
+  await app.command('study-summary');
+  await lecture.finished();
   await press('Pen');
   await app.sleep(() => lecture.drawOn(1));
   await page.getByText('Saved to PDF').waitFor();
@@ -84,7 +86,8 @@ test('a semester, from connecting to a power cut: all of it is there afterwards'
   for (const place of ['Signals and Systems', 'Lectures']) await library.open(place);
   await synced.click();
   await library.tile(`${LECTURE} · revision 2`).waitFor();
-  expect(app.problems).toEqual([]);
+  // The sleep cuts whatever is on its way.
+  expect(app.problems.filter((problem) => !problem.includes('ERR_CONNECTION'))).toEqual([]);
 
   await app.restart({ killed: true });
   await openLibrary(app);
