@@ -21,15 +21,11 @@ export function changeNextAnswer<Answer>(
   });
 }
 
-/** Reads the request to its end: one that is left unread would block the next on its connection. */
-const answerNextWith = (outside: Outside, answer: () => Response) =>
-  outside.answerNext(address, (sent) => sent.arrayBuffer().then(answer));
-
 export const refuseNextRequest = (outside: Outside, status: number) =>
-  answerNextWith(outside, () => new Response(null, { status }));
+  outside.answerNext(address, () => new Response(null, { status }));
 
 export const breakNextStream = (outside: Outside) =>
-  answerNextWith(outside, () => eventStream(eventsOf('{"cards": [').slice(0, 2)));
+  outside.answerNext(address, () => eventStream(eventsOf('{"cards": [').slice(0, 2)));
 
 /** The next answer waits until it is released. `asked` gets the request, as JSON, when it has arrived. */
 export function holdNextAnswer(outside: Outside) {
