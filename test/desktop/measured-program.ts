@@ -63,6 +63,7 @@ export async function openMeasuredProgram() {
       else if (host.pid && host.exitCode === null && !host.signalCode) process.kill(-host.pid, 'SIGINT');
     }
     ended.signal.addEventListener('abort', interrupt);
+    host.once('exit', () => ended.signal.removeEventListener('abort', interrupt));
     async function end() {
       interrupt();
       await exited;

@@ -423,6 +423,13 @@ test('a deleted document is forgotten, and no other with it', async () => {
   await expect(pdfs.execute({ action: 'read', id })).rejects.toThrow('Document not found.');
 });
 
+test('each save’s revision is its file’s hash, on the same page, another, or one that is emptied', async () => {
+  const lecture = await lectureOf();
+  for (const [page, ...words] of [[1, 'a'], [2, 'b'], [2, 'c'], [1, 'd'], [1], [1, 'e'], [2], [2]] as const) {
+    expect(await lecture.save(page, notes(...words))).toBe(sha256(lecture.file()));
+  }
+});
+
 test('a peek shows what a read would, and leaves a file that another app has changed to the read', async () => {
   const lecture = await lectureOf();
   const revision = await lecture.save(2, notes('mine'));

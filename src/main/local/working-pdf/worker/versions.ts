@@ -40,6 +40,8 @@ interface Version {
   revision: string;
   pdf: StampedPdf;
   baseHash: Hash;
+  /** The hash up to the stamps of the page that was saved last, which the section lists last. */
+  beforeLastPage?: { page: number; hash: Hash };
   /** The base, if it had to be written anew and so isn't the beginning of the stored file. */
   rewritten?: Buffer;
 }
@@ -197,20 +199,35 @@ function keepOriginal(path: string, identity?: string) {
   else rmSync(copy);
 }
 
+const hashOn = (hash: Hash, pieces: Buffer[]) =>
+  pieces.reduce((next, piece) => next.update(piece), hash.copy());
+
 /** Prepares the version with these stamps on one page. Returns nothing if the file no longer is that revision. */
 async function stamp(request: PageToStamp): Promise<NextVersion | undefined> {
-  const { path } = request;
+  const { path, page } = request;
   const stored = await storedVersion(path, request.revision);
   if (!stored) return undefined;
   const { baseHash, rewritten, identity } = stored;
-  const pdf = stampPage(stored.pdf, request.page, await stampsOf(request.appearances));
+  const pdf = stampPage(stored.pdf, page, await stampsOf(request.appearances));
   const section = writeSection(pdf);
-  const revision = section.reduce((hash, piece) => hash.update(piece), baseHash.copy()).digest('hex');
+  // After a line break, the section begins with the other pages' objects. While one page is written on, they stay.
+  const others = [...pdf.stamped].flatMap(([number, objects]) => (number === page ? [] : objects)).length + 1;
+  const hash =
+    stored.beforeLastPage?.page === page
+      ? stored.beforeLastPage.hash
+      : hashOn(baseHash, section.slice(0, others));
+  const revision = hashOn(hash, section.slice(others)).digest('hex');
   keepOriginal(path, identity);
   const temporary = rewritten
     ? writeTemporary(path, 0, [rewritten, ...section])
     : writeTemporary(path, pdf.base.length, section);
-  remember(path, { identity: identityOf(temporary), revision, pdf, baseHash });
+  remember(path, {
+    identity: identityOf(temporary),
+    revision,
+    pdf,
+    baseHash,
+    beforeLastPage: { page, hash },
+  });
   return readyToReplace(path, identity, temporary, revision);
 }
 
