@@ -32,24 +32,18 @@ function Picture({ documentId, width }: { documentId: string; width: number }) {
   const [isDrawn, setDrawn] = useState(false);
 
   useEffect(() => {
-    const sheet = canvas.current;
-    return () => {
-      if (sheet) sheet.width = 0;
-    };
+    const context = canvas.current?.getContext('bitmaprenderer');
+    return () => context?.transferFromImageBitmap(null);
   }, []);
 
   useEffect(() => {
     const unwanted = new AbortController();
     async function show(jpeg: Uint8Array) {
-      const decoder = new ImageDecoder({ data: jpeg, type: 'image/jpeg' });
-      const { image } = await decoder.decode().finally(() => decoder.close());
-      if (!unwanted.signal.aborted && canvas.current) {
-        Object.assign(canvas.current, { width: image.displayWidth, height: image.displayHeight });
-        // In plain memory: a layer of its own for each card costs frames while the library scrolls.
-        canvas.current.getContext('2d', { willReadFrequently: true })?.drawImage(image, 0, 0);
-        setDrawn(true);
-      }
-      image.close();
+      const bitmap = await createImageBitmap(await new Response(jpeg.slice()).blob());
+      if (unwanted.signal.aborted || !canvas.current) return bitmap.close();
+      Object.assign(canvas.current, { width: bitmap.width, height: bitmap.height });
+      canvas.current.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
+      setDrawn(true);
     }
     async function showBest() {
       const cached = cachedThumbnail(documentId);

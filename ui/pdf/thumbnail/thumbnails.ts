@@ -9,7 +9,7 @@ const THUMBNAIL_MAX_WIDTH = 720;
 /** Widths go in steps, so that resizing the window seldom draws anew. */
 const WIDTH_STEP = 120;
 
-/** By document; each some ten kilobytes. No blobs: making one stops the page for milliseconds. */
+/** By document; each some ten kilobytes. No blobs: `new Blob` stops the page for milliseconds. */
 const drawn = new Map<string, { jpeg: Uint8Array; width: number }>();
 /** By document, why the engine gave up on it. Another try would hold up the others as long again. */
 const failures = new Map<string, unknown>();
