@@ -72,6 +72,6 @@ for (const scale of [1, 2]) {
 
   const openings: number[] = [];
   while (openings.length < 5) openings.push(await timeToOpen(other));
-  print('from opening a lecture to its first page', median(openings), 200);
-  print('the same for the first since the start', firstOpening, 200);
+  print('from opening a lecture to its first page', median(openings), 120);
+  print('the same for the first since the start', firstOpening, 170);
 }
