@@ -24,8 +24,15 @@ const footer =
   '<div style="width: 100%; text-align: center; font-size: 8px; color: #697079">' +
   '<span class="pageNumber"></span> / <span class="totalPages"></span></div>';
 
-const fontsReady =
-  'Promise.race([document.fonts.ready, new Promise((late) => setTimeout(late, 3000))]).then(() => true)';
+/** Asks for the fonts by the page's letters, since a page that shows only on paper asks for none itself. */
+const fontsReady = `{
+  const letters = [...new Set(document.body.textContent + '0•')].join('');
+  const fonts = new Set([...document.fonts].map(({ style, weight, family }) =>
+    [style, parseInt(weight) || weight, '1em', JSON.stringify(family)].join(' ')));
+  const loaded = Promise.allSettled([...fonts].map((font) => document.fonts.load(font, letters)));
+  const late = new Promise((tell) => setTimeout(tell, 3000));
+  Promise.race([loaded.then(() => document.fonts.ready), late]).then(() => true);
+}`;
 
 /** Prints the posted page. It holds what a model wrote, so it gets the app's styles and fonts and nothing else. */
 export async function printStudyPdf(

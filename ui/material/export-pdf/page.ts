@@ -6,9 +6,13 @@ export const papers = {
   'landscape-three-column': { orientation: 'landscape', margin: '30pt 42pt 38pt' },
 } as const;
 
-/** The paper, and the article back in its place: in the window it lay beside the screen. */
+/**
+ * The paper, and the article back in its place: in the window it lay beside the screen.
+ * Hidden until it is printed, it is laid out once, and not also for a screen and for each font that arrives.
+ */
 const printRules = ({ orientation, margin }: (typeof papers)[StudyPdfLayout]) => `
   @page { size: A4 ${orientation}; margin: ${margin} }
+  @media screen { body { display: none } }
   html, body { margin: 0 !important; background: #ffffff !important; color-scheme: light !important }
   *, *::before, *::after { print-color-adjust: exact }
   article[aria-hidden="true"] { position: static !important; width: auto !important }`;

@@ -50,8 +50,8 @@ export function NotesView(props: NotesViewProps) {
   const shown = useShownNotes(state);
   const followLink = useScrollLock(container, panel, status === 'ready' ? shown.content : '');
   useEffect(() => {
-    if (shown.content) warmUpPrinting();
-  }, [shown]);
+    if (status === 'ready' && content) warmUpPrinting();
+  }, [status, content]);
   const text = draft ?? content;
   const isWorking = status === 'generating' || status === 'loading';
 
