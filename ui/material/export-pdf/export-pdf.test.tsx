@@ -32,7 +32,9 @@ test.each([
     await expect(exportStudyPdf('notes', 'Notes', container, { layout })).rejects.toThrow('PDF export');
     expect(document.querySelector('article')).toBeNull();
 
-    frame.srcdoc = JSON.parse(String(print.mock.lastCall?.[1]?.body)).html;
+    // The frame stands in for the paper.
+    const { html } = JSON.parse(String(print.mock.lastCall?.[1]?.body));
+    frame.srcdoc = html.replace('@media screen { body', '@media not all { body');
     await new Promise((loaded) => document.body.appendChild(frame).addEventListener('load', loaded));
     const page = frame.contentDocument as Document;
     await page.fonts.ready;

@@ -17,8 +17,17 @@ const printRules = ({ orientation, margin }: (typeof papers)[StudyPdfLayout]) =>
   *, *::before, *::after { print-color-adjust: exact }
   article[aria-hidden="true"] { position: static !important; width: auto !important }`;
 
-const appRules = () =>
-  [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules].map((rule) => rule.cssText)).join('\n');
+const unquoted = (family: string) => family.replaceAll('"', '');
+
+/** Without the fonts that this window did not need for the article: the printing page would fetch them all. */
+function appRules(): string {
+  const used = [...document.fonts].filter(({ status }) => status !== 'unloaded');
+  const families = new Set(used.map(({ family }) => unquoted(family)));
+  const isNeeded = (rule: CSSRule) =>
+    !(rule instanceof CSSFontFaceRule) || families.has(unquoted(rule.style.getPropertyValue('font-family')));
+  const rules = [...document.styleSheets].flatMap((sheet) => [...sheet.cssRules]).filter(isNeeded);
+  return rules.map((rule) => rule.cssText).join('\n');
+}
 
 /** A page that stands on its own. The fonts' addresses start at the root, so they hold wherever it is served. */
 export function buildStudyPdfHtml(article: HTMLElement, layout: StudyPdfLayout): string {
