@@ -21,7 +21,7 @@ export function inDatabase<Result>(
 export async function inStore<Result>(app: OpenWindow, use: (store: ReturnType<typeof openStore>) => Result) {
   const store = openStore(app.userData);
   try {
-    return use(store);
+    return await use(store);
   } finally {
     await store.close();
   }
