@@ -10,7 +10,7 @@ import { callLocalService } from './services.ts';
 const getTimetable = callLocalService('lib/timetable:getTimetable');
 const addManualCourse = callLocalService('lib/timetable:addManualCourse');
 const updateCourseColor = callLocalService('lib/timetable:updateCourseColor');
-export const removeCourse = callLocalService('lib/timetable:removeCourse');
+const removeCourse = callLocalService('lib/timetable:removeCourse');
 
 type Timetable = Services['lib/timetable:getTimetable']['answer'];
 

@@ -3,7 +3,6 @@ import type { LibraryDocumentView } from '#contracts/office';
 import * as m from '#messages';
 import { deleteDocument, documents } from '../data/documents.ts';
 import { describeActionError } from '../data/errors.ts';
-import { announce } from '../data/events.ts';
 import {
   createFolder,
   deleteFolder,
@@ -16,7 +15,7 @@ import {
 } from '../data/folders.ts';
 import { holdClose } from '../data/pending-saves.ts';
 import { findCourse, type TermWithCourses } from '../data/terms.ts';
-import { removeCourse } from '../data/timetable.ts';
+import { removeTimetableCourse } from '../data/timetable.ts';
 import { toast } from '../kit/toast.tsx';
 import { canMoveFolder, descendantFolderIds, folderAncestors, MAX_FOLDER_DEPTH } from './folder-tree.ts';
 import { courseRoot, type LibraryView } from './view.ts';
@@ -106,13 +105,8 @@ export async function commitFolderName(folder: LibraryFolder, typed: string): Pr
 export const deleteOpenFolder = (folderId: string) =>
   succeeds(deleteFolder(folderId), m.library_err_delete_folder());
 
-export function deleteOpenCourse(courseId: string): Promise<boolean> {
-  const removing = removeCourse({ data: { courseId } }).then((answer) => {
-    if ('error' in answer) throw new Error(answer.error);
-    announce('desktop:library-changed');
-  });
-  return succeeds(removing, m.library_err_delete_course());
-}
+export const deleteOpenCourse = (courseId: string) =>
+  succeeds(removeTimetableCourse(courseId), m.library_err_delete_course());
 
 export function deleteDocuments(list: LibraryDocumentView[], userId: string): Promise<boolean> {
   const deleting = forEachDocument(list, (id) => deleteDocument(id, userId));

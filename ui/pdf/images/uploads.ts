@@ -1,4 +1,5 @@
 import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
+import { pagesIn } from '#shared/page-ranges';
 import { storePageImage } from '../../data/page-images.ts';
 import type { PdfDocument } from '../engine/index.ts';
 import { marksOn } from '../marks/index.ts';
@@ -48,7 +49,7 @@ async function uploadPageImages(lecture: Lecture, name: string, pages: number[],
   }
 }
 
-const pagesOf = (doc: PdfDocument) => Array.from({ length: doc.pageCount }, (_, index) => index + 1);
+const pagesOf = (doc: PdfDocument) => pagesIn({ firstPage: 1, lastPage: doc.pageCount });
 
 export const uploadDocumentPages = (lecture: Lecture, onProgress?: Progress) =>
   uploadPageImages(lecture, 'page', pagesOf(lecture.doc), onProgress);

@@ -1,9 +1,10 @@
 // What the study tools read of the open document.
 import type { DocumentAnnotations } from '#core/schemas/annotations';
+import { pagesIn } from '#shared/page-ranges';
 import { loadPlainText, type PdfDocument } from '../engine/index.ts';
 import { isBlank, marksOn } from '../marks/index.ts';
 
-const pagesUpTo = (pageCount: number) => Array.from({ length: pageCount }, (_, index) => index + 1);
+const pagesUpTo = (pageCount: number) => pagesIn({ firstPage: 1, lastPage: pageCount });
 
 export function readPageTexts(open: PdfDocument, pages = pagesUpTo(open.pageCount)) {
   // The student may leave the lecture meanwhile, which destroys its document.

@@ -6,6 +6,7 @@ import type { Locale } from '#messages/text';
 import type { MessagePart, Model } from '../../model/index.ts';
 import { createSourceRegistry, type RecordPayloads, registryEntries } from '../citations/index.ts';
 import type { EvidencePassage, OriginalPageBundle, OriginalPageImage } from '../sources/index.ts';
+import { pdfPart } from './material-answer.ts';
 
 export const evidenceToolSchema = z.enum(evidenceToolNames);
 
@@ -100,8 +101,7 @@ function attachments({ pageImages = [], originalPdfs = [], selectedImage }: Revi
       { type: 'image', image },
     ];
   });
-  for (const { bytes } of originalPdfs)
-    parts.push({ type: 'file', mediaType: 'application/pdf', data: bytes });
+  parts.push(...originalPdfs.map(pdfPart));
   if (selectedImage) parts.push({ type: 'image', image: selectedImage.dataUrl });
   return parts;
 }
