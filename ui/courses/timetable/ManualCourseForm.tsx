@@ -77,7 +77,8 @@ export function ManualCourseForm({ termId }: { termId: string }) {
     if (!title || busy) return;
     if (rows.some(endsTooEarly)) return void toast.error(m.timetable_err_end_after_start());
     setBusy(true);
-    setForm(emptyForm());
+    const cleared = emptyForm();
+    setForm(cleared);
     nameField.current?.focus();
     const meetings = rows.map(({ key: _, ...meeting }) => meeting);
     const answer = await addTimetableCourse(termId, title, meetings).catch(() => ({
@@ -85,7 +86,7 @@ export function ManualCourseForm({ termId }: { termId: string }) {
     }));
     setBusy(false);
     if (!('error' in answer)) return void toast.success(m.timetable_added());
-    setForm(form);
+    setForm((now) => (now === cleared ? form : now)); // the next course may be half typed already
     toast.error(answer.error);
   }
 
