@@ -8,6 +8,10 @@ export const button = (within: Pick<Locator, 'getByRole'>, name: string | RegExp
 export const sidebarLink = (page: Page, name: string) =>
   page.getByRole('complementary').getByRole('link', { name });
 
+/** Of the open menu: the one before it may still be fading out. */
+export const menuItem = (page: Page, name: string) =>
+  page.locator('[role="menu"][data-open]').getByRole('menuitem', { name });
+
 /** The file that a click on `control` downloads. */
 export async function download(control: Locator) {
   const [file] = await Promise.all([control.page().waitForEvent('download'), control.click()]);

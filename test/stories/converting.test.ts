@@ -1,6 +1,7 @@
 import { readFileSync } from 'node:fs';
 import { basename, join } from 'node:path';
 import { expect, test } from 'vitest';
+import { menuItem } from '../controls.ts';
 import { deckFile, run, textBox } from '../documents/deck.ts';
 import { hangingConverter } from '../documents/hanging-converter.ts';
 import { handout } from '../documents/hangul.ts';
@@ -30,7 +31,7 @@ test('a deck, a long Word file and a Hangul file open and take marks, and show t
     ['안내', '안내.hwp'],
   ] as const) {
     await library.tile(title).click({ button: 'right' });
-    await page.getByRole('menuitem', { name: 'Show original in Finder' }).click();
+    await menuItem(page, 'Show original in Finder').click();
     await expect.poll(() => basename(app.opened.at(-1) ?? '')).toBe(name);
     expect(readFileSync(app.opened.at(-1) ?? '').equals(files[name])).toBe(true);
   }

@@ -15,7 +15,7 @@ test('from Home the student reaches a deadline, a course and their last lecture,
   };
 
   await main.getByRole('link', { name: 'Open course' }).first().waitFor();
-  expect(await deadlines.count()).toBe(5);
+  await expect.poll(() => deadlines.count()).toBe(5);
   expect(await section('Continue studying').count()).toBe(0);
   await deadlines.filter({ hasText: 'Problem set 6' }).getByText('Not submitted · Due within').click();
   await section('Course source').getByRole('link', { name: 'Open original in Drelo' }).click();
@@ -30,15 +30,13 @@ test('from Home the student reaches a deadline, a course and their last lecture,
 
   await section('Your courses').getByRole('link', { name: 'Quantum Physics I' }).click();
   await section('Recent files').getByRole('link', { name: 'Spin one half' }).waitFor();
-  expect(await deadlines.allTextContents()).toEqual(
-    expect.arrayContaining(
-      ['Homework 7', 'Quiz on spin', 'Final exam'].map((title) => expect.stringContaining(title)),
-    ),
-  );
+  for (const hasText of ['Homework 7', 'Quiz on spin', 'Final exam']) {
+    await deadlines.filter({ hasText }).waitFor();
+  }
   const views = main.getByRole('navigation', { name: 'Course views' });
   await views.getByRole('link', { name: 'Files' }).click();
   await main.getByRole('link', { name: 'Lectures 3 documents' }).waitFor();
-  expect(await views.locator('[aria-current=page]').allTextContents()).toEqual(['Files']);
+  await expect.poll(() => views.locator('[aria-current=page]').allTextContents()).toEqual(['Files']);
   await views.getByRole('link', { name: 'Overview' }).click();
   await section('Recent files').getByRole('link', { name: 'Spin one half' }).click();
   await main.locator('canvas').first().waitFor();
@@ -56,7 +54,7 @@ test('from Home the student reaches a deadline, a course and their last lecture,
   await synced.click();
   await main.getByRole('alert').getByRole('button', { name: 'Retry' }).click();
   await synced.waitFor();
-  expect(await main.getByRole('alert').count()).toBe(0);
+  await main.getByRole('alert').waitFor({ state: 'detached' });
 
   outside.answerNext('/courses?', () => new Response(null, { status: 401 }));
   await synced.click();

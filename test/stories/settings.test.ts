@@ -77,7 +77,7 @@ test('appearance and language change at once, and stay', async () => {
   await page.getByRole('combobox', { name: 'Appearance' }).selectOption('Dark');
   await page.locator('html.dark').waitFor();
   await page.getByRole('combobox', { name: 'Language' }).selectOption('한국어');
-  expect(await page.getByRole('combobox', { name: '화면 모드' }).inputValue()).toBe('dark');
+  await expect.poll(() => page.getByRole('combobox', { name: '화면 모드' }).inputValue()).toBe('dark');
 });
 
 test('a shortcut is recorded by keyboard, conflicts are refused, and the menu always gets its keys back', async () => {
