@@ -76,9 +76,10 @@ export function PopoverButton({
         ref={button}
         aria-haspopup="dialog"
         aria-expanded={isOpen}
+        data-single-click
         onClick={(event) => {
           onClick?.(event);
-          if (event.detail <= 1) setOpen(!isOpen);
+          setOpen(!isOpen);
         }}
         {...props}
       />

@@ -1,4 +1,4 @@
-import { type MouseEvent, type RefObject, useEffect, useRef } from 'react';
+import { type RefObject, useEffect, useRef } from 'react';
 
 /** When `view` changes and the focused element has gone with the old one, the focus moves to `target`. */
 export function useFocusAfterChange(target: RefObject<HTMLElement | null>, view: unknown): void {
@@ -11,8 +11,3 @@ export function useFocusAfterChange(target: RefObject<HTMLElement | null>, view:
       target.current?.focus({ preventScroll: true });
   }, [target, view]);
 }
-
-/** For a button that appears where another one was clicked, or that undoes its own first click. */
-export const ignoringDoubleClick = (action: () => void) => (event: MouseEvent) => {
-  if (event.detail < 2) action();
-};

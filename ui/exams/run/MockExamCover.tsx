@@ -2,7 +2,6 @@ import { Clock, PenLine } from 'lucide-react';
 import type { MockExamView } from '#contracts/mock-exams';
 import * as m from '#messages';
 import { useStore } from '../../data/store.ts';
-import { ignoringDoubleClick } from '../../kit/focus.ts';
 import { SectionTitle } from '../../kit/Page.tsx';
 import { Spinner } from '../../kit/Waiting.tsx';
 import { ExamMarkdown } from '../../markdown/index.ts';
@@ -19,10 +18,14 @@ const ways = {
 function ExamStartOption({ visit, way }: { visit: ExamVisit; way: keyof typeof ways }) {
   const { starting } = useStore(visit);
   const { Icon, label, hint } = ways[way];
-  // The second half of a double click in the list of exams must not start the clock.
-  const start = ignoringDoubleClick(() => visit.start(way === 'timed'));
   return (
-    <button type="button" className={cover.way} data-way={way} aria-disabled={!!starting} onClick={start}>
+    <button
+      type="button"
+      className={cover.way}
+      data-way={way}
+      aria-disabled={!!starting}
+      onClick={() => visit.start(way === 'timed')}
+    >
       <b>{label()}</b>
       {starting === way ? <Spinner /> : <Icon />}
       <small>{hint()}</small>

@@ -4,7 +4,6 @@ import * as m from '#messages';
 import { useStore } from '../../data/store.ts';
 import { Button } from '../../kit/Button.tsx';
 import { Feedback } from '../../kit/Choice.tsx';
-import { ignoringDoubleClick } from '../../kit/focus.ts';
 import { StateWord } from '../../kit/Notice.tsx';
 import { Spinner } from '../../kit/Waiting.tsx';
 import { ExamMarkdown } from '../../markdown/index.ts';
@@ -83,7 +82,7 @@ function Score({ visit, exam, run }: MockExamResultsProps) {
           variant="outline"
           disabled={isGrading}
           aria-disabled={!!starting || isGrading}
-          onClick={ignoringDoubleClick(() => visit.start(run.timed))}
+          onClick={() => visit.start(run.timed)}
         >
           {starting && <Spinner />}
           {m.mock_exam_try_again()}

@@ -5,7 +5,6 @@ import type { Flashcard } from '../../data/flashcards.ts';
 import { acceleratorFromKeyEvent, isShortcut } from '../../data/shortcuts.ts';
 import { Button, IconButton } from '../../kit/Button.tsx';
 import { Pager, Steps } from '../../kit/Choice.tsx';
-import { ignoringDoubleClick } from '../../kit/focus.ts';
 import { DropdownMenuItem } from '../../kit/Menu.tsx';
 import { StudyArtifactHeader, StudyArtifactTitle } from '../../material/index.ts';
 import { type DeckActions, DeckMenu } from './DeckMenu.tsx';
@@ -108,10 +107,10 @@ function Summary({ session, onBack, onAgain }: { session: Session; onBack(): voi
       <h2>{m.flashcards_session_complete()}</h2>
       <p role="status">{m.flashcards_session_result({ reviewed: know + dontKnow, know, dontKnow })}</p>
       <div>
-        <Button variant="outline" onClick={ignoringDoubleClick(onBack)}>
+        <Button variant="outline" onClick={onBack}>
           {m.flashcards_all_decks()}
         </Button>
-        <Button onClick={ignoringDoubleClick(onAgain)}>{m.flashcards_study_again()}</Button>
+        <Button onClick={onAgain}>{m.flashcards_study_again()}</Button>
       </div>
     </div>
   );

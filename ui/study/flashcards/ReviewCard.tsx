@@ -3,7 +3,6 @@ import * as m from '#messages';
 import type { Flashcard } from '../../data/flashcards.ts';
 import { useShortcutLabel } from '../../data/shortcuts.ts';
 import { Button } from '../../kit/Button.tsx';
-import { ignoringDoubleClick } from '../../kit/focus.ts';
 import { StudyMarkdown } from '../../markdown/index.ts';
 import styles from './review.module.css';
 import { type FlashcardRating, knowCaption } from './schedule.ts';
@@ -69,7 +68,8 @@ export function ReviewCard({ card, session, onFlip, onShowHint, onRate, onJumpTo
           type="button"
           aria-pressed={showsBack}
           aria-label={showsBack ? m.flashcards_show_front() : m.flashcards_show_back()}
-          onClick={ignoringDoubleClick(onFlip)}
+          data-single-click
+          onClick={onFlip}
         />
         <div className={styles.faces}>
           <FlashcardFace
@@ -84,7 +84,7 @@ export function ReviewCard({ card, session, onFlip, onShowHint, onRate, onJumpTo
       <div className={styles.hint} inert={showsBack}>
         {hint && showsHint && <StudyMarkdown disableLinks>{hint}</StudyMarkdown>}
         {hint && !showsHint && (
-          <Button variant="ghost" size="sm" onClick={ignoringDoubleClick(onShowHint)}>
+          <Button variant="ghost" size="sm" onClick={onShowHint}>
             {m.flashcards_show_hint()}
           </Button>
         )}

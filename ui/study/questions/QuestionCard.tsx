@@ -6,7 +6,7 @@ import type { PracticeQuestion } from '../../data/study-records.ts';
 import { Button } from '../../kit/Button.tsx';
 import { type ChoiceState, Feedback } from '../../kit/Choice.tsx';
 import { Field, TextArea } from '../../kit/Field.tsx';
-import { ignoringDoubleClick, useFocusAfterChange } from '../../kit/focus.ts';
+import { useFocusAfterChange } from '../../kit/focus.ts';
 import { StudyMarkdown } from '../../markdown/index.ts';
 import {
   AnswerChoiceButton,
@@ -114,7 +114,7 @@ function Written({
   const buttons = useRef<HTMLDivElement>(null);
   useFocusAfterChange(buttons, draft.showReference);
   const response = draft.response.trim();
-  const judge = (correct: boolean) => ignoringDoubleClick(() => onAnswer({ response, correct }));
+  const judge = (correct: boolean) => () => onAnswer({ response, correct });
   return (
     <div className={styles.labelled}>
       <label htmlFor={id}>{m.study_question_your_answer()}</label>
