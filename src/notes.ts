@@ -3,6 +3,7 @@ import type { StudyLanguage } from '#core/prompts/language';
 import type { StudyNotesStyle, TypedNote } from '#core/prompts/notes';
 
 export interface PageText {
+  /** The position in the PDF, from 1. */
   page: number;
   text: string;
 }

@@ -1,6 +1,5 @@
 import { explain } from '#contracts/failures';
 import { failureText } from '#contracts/provider-messages';
-import * as m from '#messages';
 import { text } from '#messages/text';
 
 const unfinished = text(
@@ -9,11 +8,6 @@ const unfinished = text(
 );
 
 /** Why an action failed, for any screen. */
-export function describeActionError(error: unknown): string {
-  return explain(error) ?? (failureText(error) || unfinished());
-}
-
-/** The host's own words for a failed request. */
-export function remoteErrorMessage(error: unknown): string {
-  return explain(error) ?? (error instanceof Error ? failureText(error) : m.err_generic());
+export function describeActionError(error: unknown, fallback = unfinished()): string {
+  return explain(error) ?? (failureText(error) || fallback);
 }

@@ -1,4 +1,4 @@
-// How the study routes answer.
+// How the study services and routes answer.
 import { codeOf } from '#contracts/failures';
 import type { StudyStreamEvent } from '#contracts/notes';
 import { toUserMessage } from '#contracts/provider-messages';
@@ -11,7 +11,7 @@ export const jsonError = (error: string, status: number) =>
 export function reportFailure(error: unknown, fallback: string): string {
   const message = toUserMessage(error, fallback);
   const isCancelled = requestContext.getStore()?.signal.aborted;
-  if (message === fallback && !isCancelled) console.error('Study generation failed:', error);
+  if (message === fallback && !isCancelled) console.error(fallback, error);
   return message;
 }
 

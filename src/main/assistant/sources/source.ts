@@ -1,16 +1,11 @@
 // What an answer is made from: library documents, LMS files and LMS records, all in one shape.
 import type { DreloSource } from '#contracts/drelo';
+import type { PageText } from '#contracts/notes';
 import type { Row } from '#contracts/tables';
 import type { DreloStore } from '../../drelo/index.ts';
 import { appOrigin } from '../../platform/port.ts';
 
 const DOCUMENT = 'document:';
-
-export interface PageText {
-  /** The position in the PDF, from 1. */
-  page: number;
-  text: string;
-}
 
 /** An LMS record is one as it is stored. Files have the ids "document:<id>" and "local:<id>". */
 export interface AssistantSource

@@ -3,9 +3,9 @@ import type { ServiceAnswer, ServiceData } from '#contracts/services';
 import type { Row } from '#contracts/tables';
 import * as m from '#messages';
 import type { StudyParts } from '../parts.ts';
-import { failure } from '../practice/failure.ts';
 import { gradeWrittenAnswers } from '../practice/model-calls.ts';
 import { answersOf, questionsOf, storeAnswer, storeWrittenGrades, submitMockExamRun } from '../procedures.ts';
+import { reportFailure } from '../replies.ts';
 import { recordLlmUsage } from '../usage.ts';
 import { runView } from './views.ts';
 
@@ -30,7 +30,7 @@ export function startMockExam(
     );
     return { ok: true, run: runView(database, run) };
   } catch (error) {
-    return failure(error, m.mock_exam_err_start());
+    return { error: reportFailure(error, m.mock_exam_err_start()) };
   }
 }
 
@@ -51,7 +51,7 @@ export function saveMockExamAnswer(
     storeAnswer(database, runId, questionId, response);
     return { ok: true };
   } catch (error) {
-    return failure(error, m.mock_exam_err_save_answer());
+    return { error: reportFailure(error, m.mock_exam_err_save_answer()) };
   }
 }
 
@@ -63,7 +63,7 @@ export function submitMockExam(
     const run = submitMockExamRun(database, runId, responses);
     return run ? { ok: true, examId: run.mock_exam_id } : { error: m.mock_exam_err_attempt_not_found() };
   } catch (error) {
-    return failure(error, m.mock_exam_err_submit());
+    return { error: reportFailure(error, m.mock_exam_err_submit()) };
   }
 }
 

@@ -8,8 +8,8 @@ import * as m from '#messages';
 import { renderSegment, splitField } from '#shared/rich-content';
 import type { Model } from '../../model/index.ts';
 import type { StudyParts } from '../parts.ts';
-import { failure } from '../practice/failure.ts';
 import { questionsOf } from '../procedures.ts';
+import { reportFailure } from '../replies.ts';
 import { recordLlmUsage } from '../usage.ts';
 
 const RICH_CONTENT_UPGRADE_SUFFIX = '+rich-content-v1';
@@ -120,6 +120,6 @@ export async function upgradeMockExamRichContent(
     if (!hasMockExamRichContent(exam.prompt_version)) await upgrade(parts, exam);
     return { ok: true };
   } catch (error) {
-    return failure(error, m.mock_exam_err_format());
+    return { error: reportFailure(error, m.mock_exam_err_format()) };
   }
 }

@@ -5,9 +5,9 @@ import * as m from '#messages';
 import { currentLanguage } from '../../local/request-context.ts';
 import type { StudyParts } from '../parts.ts';
 import { replaceFlashcardDeckCards } from '../procedures.ts';
+import { reportFailure } from '../replies.ts';
 import { assertOrderedLecturePaths, downloadSlideImages } from '../sources.ts';
 import { recordLlmUsage } from '../usage.ts';
-import { failure } from './failure.ts';
 import { generateFlashcardSet } from './model-calls.ts';
 
 type Answer = ServiceAnswer<'lib/flashcards:generateFlashcards'>;
@@ -28,7 +28,7 @@ function storeDeck({ database }: StudyParts, request: FlashcardDeckRequest, deck
     }));
     return { ok: true, cards };
   } catch (error) {
-    return failure(error, m.err_save_flashcards());
+    return { error: reportFailure(error, m.err_save_flashcards()) };
   }
 }
 
@@ -51,6 +51,6 @@ export async function generateFlashcards(parts: StudyParts, request: FlashcardDe
     });
     return storeDeck(parts, request, deck);
   } catch (error) {
-    return failure(error, 'Couldn’t generate flashcards. Please try again.');
+    return { error: reportFailure(error, 'Couldn’t generate flashcards. Please try again.') };
   }
 }
