@@ -1,5 +1,3 @@
-import { flushSync } from 'react-dom';
-import { createRoot } from 'react-dom/client';
 import type { MockExamQuestionView, MockExamView } from '#contracts/mock-exams';
 import * as m from '#messages';
 import { Feedback } from '../../kit/Choice.tsx';
@@ -46,14 +44,9 @@ function MockExamPrintSheet({ exam, mode }: { exam: MockExamView; mode: PrintMod
   );
 }
 
-/** The sheet exists only while it is printed, and outside of the screen. */
-export async function printExam(exam: MockExamView, mode: PrintMode): Promise<void> {
-  const sheet = document.createElement('div');
-  const root = createRoot(sheet);
-  try {
-    flushSync(() => root.render(<MockExamPrintSheet exam={exam} mode={mode} />));
-    await exportStudyPdf(mode === 'key' ? `${exam.title}-answer-key` : exam.title, exam.title, sheet);
-  } finally {
-    root.unmount();
-  }
-}
+export const printExam = (exam: MockExamView, mode: PrintMode): Promise<void> =>
+  exportStudyPdf(
+    mode === 'key' ? `${exam.title}-answer-key` : exam.title,
+    exam.title,
+    <MockExamPrintSheet exam={exam} mode={mode} />,
+  );

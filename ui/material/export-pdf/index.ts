@@ -1,22 +1,28 @@
+import type { ReactElement } from 'react';
 import { printStudyPdf } from '../../data/study-pdf.ts';
 import { untilShown } from '../../markdown/index.ts';
 import { downloadBlob } from '../download.ts';
 import { buildStudyPdfArticle, type StudyPdfOptions } from './article.ts';
 import { fitWideContent } from './fit.ts';
 import { buildStudyPdfHtml, papers } from './page.ts';
+import { withSheet } from './sheet.ts';
 
 export type { StudyPdfLayout } from './article.ts';
 
 const studyPdfFileName = (baseName: string) => baseName.replace(/[\\/:*?"<>|]/g, '-').trim() || 'Mivex-notes';
 
-/** Prints what the element holds, and starts the download. The element's own class and style stay behind. */
+/**
+ * Prints what an element holds, or what is typeset only for the paper, and starts the download. The element's own
+ * class and style stay behind.
+ */
 export async function exportStudyPdf(
   baseName: string,
   title: string,
-  element: HTMLElement,
+  content: HTMLElement | ReactElement,
   { layout = 'portrait', omitSlideReferences = false }: Partial<StudyPdfOptions> = {},
 ): Promise<void> {
-  const pdf = await renderStudyPdf(title, element, { layout, omitSlideReferences });
+  const print = (element: HTMLElement) => renderStudyPdf(title, element, { layout, omitSlideReferences });
+  const pdf = await (content instanceof HTMLElement ? print(content) : withSheet(content, print));
   downloadBlob(`${studyPdfFileName(baseName)}.pdf`, pdf);
 }
 

@@ -82,7 +82,7 @@ export function SummaryHeader({
     <>
       {hasText && <LockToggle {...panel} />}
       {hasText && state.status === 'ready' && (
-        <SaveAsPdfButton baseName="study-notes" title={m.study_notes_doc_title()} contentRef={notesRef} />
+        <SaveAsPdfButton baseName="study-notes" title={m.study_notes_doc_title()} content={notesRef} />
       )}
       {onUpdate ? (
         <Button variant="outline" size="xs" disabled={isBusy(state)} onClick={onUpdate}>

@@ -4,6 +4,7 @@ import * as m from '#messages';
 import { useStore } from '../../data/store.ts';
 import { Button } from '../../kit/Button.tsx';
 import { useFocusAfterChange } from '../../kit/focus.ts';
+import { LoadFailure } from '../../kit/Notice.tsx';
 import { Waiting } from '../../kit/Waiting.tsx';
 import { StudyMarkdown } from '../../markdown/index.ts';
 import {
@@ -22,7 +23,6 @@ import styles from './questions.module.css';
 
 function QuestionsHeader({ store }: { store: LectureQuestions }) {
   const { questions, settings, snapshot, isMadeHere, progress } = useStore(store);
-  const printed = useRef<HTMLDivElement>(null);
   if (!questions?.length || progress) return <StudyArtifactHeader />;
   if (snapshot) {
     const back = (
@@ -44,15 +44,12 @@ function QuestionsHeader({ store }: { store: LectureQuestions }) {
       <SaveAsPdfButton
         baseName="practice-questions"
         title={m.study_questions_doc_title()}
-        contentRef={printed}
+        content={() => <StudyMarkdown>{exportText(questions)}</StudyMarkdown>}
       />
       <Button variant="ghost" size="xs" onClick={() => store.openSetup()}>
         <Plus />
         {m.study_new_set()}
       </Button>
-      <div ref={printed} hidden>
-        <StudyMarkdown>{exportText(questions)}</StudyMarkdown>
-      </div>
     </>
   );
   return (
@@ -65,7 +62,7 @@ function QuestionsHeader({ store }: { store: LectureQuestions }) {
 
 export function QuestionsPanel(tool: ToolProps) {
   const store = questionsOf(tool);
-  const { questions, snapshot, progress } = useStore(store);
+  const { questions, snapshot, progress, error } = useStore(store);
   const body = useRef<HTMLDivElement>(null);
   const generate = (topics?: string[]) => store.generate(tool.sourceRef.current, topics);
   // Before the first frame, which would show the answers of the last visit.
@@ -74,6 +71,13 @@ export function QuestionsPanel(tool: ToolProps) {
 
   function screen() {
     if (progress) return <StudyWorkingIndicator label={progress} />;
+    if (!questions && error) {
+      return (
+        <LoadFailure onRetry={store.enter} className={styles.failure}>
+          {error}
+        </LoadFailure>
+      );
+    }
     if (!questions) return <Waiting />;
     if (snapshot || !questions.length) {
       return <QuestionSetSetupCard store={store} lecture={tool} onCreate={() => generate()} />;
