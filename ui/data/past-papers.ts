@@ -1,6 +1,8 @@
+import { MAX_FILE_BYTES } from '#contracts/fields';
 import { dataOf } from '#contracts/local-client';
+import * as m from '#messages';
 import { downloadPdf, localClient } from './client.ts';
-import { titleOf } from './documents.ts';
+import { MAX_UPLOAD_FILE_MB, titleOf } from './documents.ts';
 
 export interface PastPaper {
   id: string;
@@ -36,6 +38,12 @@ export async function listPastPapersForDocuments(documentIds: string[]): Promise
 }
 
 export const listPastPapers = (documentId: string) => listPastPapersForDocuments([documentId]);
+
+/** Why a file is not even tried, if so. Some systems tell no type, so the name counts too. */
+export function pastPaperRefusal({ name, type, size }: File): string | undefined {
+  if (type !== 'application/pdf' && !/\.pdf$/i.test(name)) return m.library_err_not_pdf({ name });
+  return size > MAX_FILE_BYTES ? m.library_err_too_large({ name, max: MAX_UPLOAD_FILE_MB }) : undefined;
+}
 
 export async function uploadPastPaper(
   file: File,

@@ -1,8 +1,12 @@
 import { useEffect, useState } from 'react';
-import { MAX_FILE_BYTES } from '#contracts/fields';
 import { MAX_PAPER_PAGES, MAX_PAPERS } from '#contracts/practice';
 import * as m from '#messages';
-import { listPastPapersForDocuments, type PastPaper, uploadPastPaper } from '../../data/past-papers.ts';
+import {
+  listPastPapersForDocuments,
+  type PastPaper,
+  pastPaperRefusal,
+  uploadPastPaper,
+} from '../../data/past-papers.ts';
 import { holdClose } from '../../data/pending-saves.ts';
 import { toast } from '../../kit/toast.tsx';
 import { countPdfPages } from '../../pdf/engine/index.ts';
@@ -15,11 +19,6 @@ function limitFor(selected: PastPaper[], pageCount: number): string | undefined 
   if (pagesOf(selected) + pageCount > MAX_PAPER_PAGES)
     return m.mock_exam_paper_page_limit({ max: MAX_PAPER_PAGES });
   return undefined;
-}
-
-function refusalOf({ name, type, size }: File): string | undefined {
-  if (type !== 'application/pdf' && !/\.pdf$/i.test(name)) return m.library_err_not_pdf({ name });
-  return size > MAX_FILE_BYTES ? m.library_err_too_large({ name, max: MAX_FILE_BYTES / 2 ** 20 }) : undefined;
 }
 
 /** The past papers of an exam's lectures, and those of them that it should follow. */
@@ -63,7 +62,7 @@ export function usePaperSelection(userId: string, documents: { id: string }[]) {
   async function upload(file: File) {
     setUploading(true);
     const refusal =
-      refusalOf(file) ??
+      pastPaperRefusal(file) ??
       limitFor(selected, 0) ??
       (await holdClose(store(file)).catch(() => m.mock_exam_paper_upload_error()));
     if (refusal) toast.error(refusal);

@@ -5,6 +5,7 @@ import type { Flashcard } from '../../data/flashcards.ts';
 import { useStore } from '../../data/store.ts';
 import { questionAndConsequence, useConfirmation } from '../../kit/confirmation.tsx';
 import { useFocusAfterChange } from '../../kit/focus.ts';
+import { LoadFailure } from '../../kit/Notice.tsx';
 import { Waiting } from '../../kit/Waiting.tsx';
 import { StudyArtifactHeader, StudyWorkingIndicator } from '../../material/index.ts';
 import type { ToolProps } from '../tools/inputs.ts';
@@ -91,6 +92,16 @@ export function FlashcardsPanel(tool: ToolProps) {
   useLayoutEffect(() => store.enter(), [store]);
   useFocusAfterChange(body, progress ? 'generating' : deck?.id);
 
+  function withoutCards() {
+    if (progress) return <StudyWorkingIndicator label={progress} />;
+    if (!error) return <Waiting label={m.flashcards_loading()} />;
+    return (
+      <LoadFailure onRetry={store.enter} className={styles.failure}>
+        {error}
+      </LoadFailure>
+    );
+  }
+
   function screen() {
     if (deck && !progress) {
       const onRate = store.rate.bind(store);
@@ -103,7 +114,7 @@ export function FlashcardsPanel(tool: ToolProps) {
       <>
         <StudyArtifactHeader />
         <div ref={body} tabIndex={-1} className={styles.body}>
-          {progress ? <StudyWorkingIndicator label={progress} /> : <Waiting label={m.flashcards_loading()} />}
+          {withoutCards()}
         </div>
       </>
     );

@@ -20,10 +20,10 @@ export class LectureCards extends GeneratedMaterial<CardsState> {
   #loads = 0;
 
   /** For when the lecture is opened. */
-  enter(): void {
-    this.set({ openDeckId: undefined });
+  enter = (): void => {
+    this.set({ openDeckId: undefined, error: undefined });
     this.#load();
-  }
+  };
 
   open(deckId: string | undefined): void {
     this.set({ openDeckId: deckId });
@@ -115,7 +115,7 @@ export class LectureCards extends GeneratedMaterial<CardsState> {
     const load = ++this.#loads;
     const loaded = await flashcardStore.listFlashcards(this.lecture.documentId).then(
       (cards) => ({ cards, error: undefined }),
-      (error) => ({ cards: [], error: toUserMessage(error, m.flashcards_load_error()) }),
+      (error) => ({ cards: undefined, error: toUserMessage(error, m.flashcards_load_error()) }),
     );
     if (load === this.#loads) this.set(loaded);
   }

@@ -1,9 +1,13 @@
 import { X } from 'lucide-react';
 import { useRef } from 'react';
-import { MAX_FILE_BYTES } from '#contracts/fields';
 import { MAX_PAPER_PAGES } from '#contracts/practice';
 import * as m from '#messages';
-import { deletePastPaper, type PastPaper, uploadPastPaper } from '../../data/past-papers.ts';
+import {
+  deletePastPaper,
+  type PastPaper,
+  pastPaperRefusal,
+  uploadPastPaper,
+} from '../../data/past-papers.ts';
 import { holdClose } from '../../data/pending-saves.ts';
 import { IconButton } from '../../kit/Button.tsx';
 import { FileButton } from '../../kit/FileButton.tsx';
@@ -20,10 +24,8 @@ async function attach(
   { userId, documentId }: Lecture,
   attached: PastPaper[],
 ): Promise<PastPaper> {
-  const { name } = file;
-  if (file.type !== 'application/pdf') throw new Error(m.library_err_not_pdf({ name }));
-  if (file.size > MAX_FILE_BYTES)
-    throw new Error(m.library_err_too_large({ name, max: MAX_FILE_BYTES / 2 ** 20 }));
+  const refusal = pastPaperRefusal(file);
+  if (refusal) throw new Error(refusal);
   const pageCount = await countPdfPages(new Uint8Array(await file.arrayBuffer()));
   if (attached.reduce((sum, paper) => sum + paper.pageCount, pageCount) > MAX_PAPER_PAGES) {
     throw new Error(m.study_papers_limit({ max: MAX_PAPER_PAGES }));

@@ -21,6 +21,7 @@ test.each([
 test.each([
   ['$x^2$', '\\(X^2\\)'],
   ['3 . 14', '3.14'],
+  ['`malloc`', 'malloc'],
   ['Ｈ２Ｏ', 'h2o'],
   ['해시 충돌'.normalize('NFD'), '해시충돌'],
 ])('%j fills the same blank as %j', (one, other) => {

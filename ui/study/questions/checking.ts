@@ -1,3 +1,4 @@
+import { singleSpaced } from '#shared/plain-words';
 import type { ChoiceState } from '../../kit/Choice.tsx';
 
 export interface QuestionAnswer {
@@ -16,7 +17,7 @@ export interface QuestionDraft {
 const MIN_OVERLAP = 0.75;
 const MIN_LEAD = 0.15;
 
-const normalize = (text: string) => text.trim().toLowerCase();
+const normalize = (text: string) => singleSpaced(text).toLowerCase();
 
 const rightHandSide = (text: string) =>
   text
@@ -64,7 +65,7 @@ export const normalizeFillAnswer = (text: string) =>
   text
     .normalize('NFKC')
     .trim()
-    .replace(/^\$+|\$+$/g, '')
+    .replace(/^[$`]+|[$`]+$/g, '')
     .replace(/^\\\(|\\\)$/g, '')
     .replace(/^\\\[|\\\]$/g, '')
     .replace(/\s/g, '')

@@ -21,10 +21,7 @@ import { withAttempt } from './weak-topics.ts';
 
 export const QUESTION_COUNTS = [5, DEFAULT_QUESTION_COUNT, 15, 20];
 
-const notLoaded = text(
-  'Your new questions are saved, but couldn’t be loaded. Open the lecture again.',
-  '새 문제는 저장했지만 불러오지 못했어요. 강의 자료를 다시 열어 주세요.',
-);
+const notLoaded = text('Couldn’t load your questions.', '문제를 불러오지 못했어요.');
 
 /** For the next set. */
 export interface SetSettings {
@@ -35,7 +32,7 @@ export interface SetSettings {
 }
 
 interface QuestionsState extends GeneratingState {
-  /** Absent while they load. */
+  /** Absent until they are loaded. */
   questions?: PracticeQuestion[];
   /** By question id. */
   answers: Record<string, QuestionAnswer>;
@@ -53,9 +50,16 @@ interface QuestionsState extends GeneratingState {
 
 const unanswered = { answers: {}, drafts: {}, index: 0, direction: undefined, snapshot: undefined };
 
+/** When that fails, there are no questions: an empty set would invite the student to replace the stored one. */
+const loadSet = (documentId: string): Promise<Pick<QuestionsState, 'questions' | 'error'>> =>
+  loadQuestions(documentId).then(
+    (questions) => ({ questions }),
+    () => ({ error: notLoaded() }),
+  );
+
 /** The next set is like the stored one, as far as that tells. */
-function settingsLike(questions: PracticeQuestion[], settings: SetSettings): SetSettings {
-  if (!questions.length) return settings;
+function settingsLike(questions: PracticeQuestion[] | undefined, settings: SetSettings): SetSettings {
+  if (!questions?.length) return settings;
   const shared = SET_DIFFICULTIES.find((level) => questions.every(({ difficulty }) => difficulty === level));
   return {
     ...settings,
@@ -70,20 +74,20 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
   #loads = 0;
 
   /** For when the lecture is opened. */
-  async enter(): Promise<void> {
+  enter = async (): Promise<void> => {
     const { documentId } = this.lecture;
     const load = ++this.#loads;
     this.set({ ...unanswered, questions: undefined, isMadeHere: false, error: undefined });
-    const [questions, papers, stats] = await Promise.all([
-      loadQuestions(documentId).catch(() => []),
+    const [stored, papers, stats] = await Promise.all([
+      loadSet(documentId),
       listPastPapers(documentId).catch(() => []),
       loadWeakTopics(documentId).catch(() => this.state.stats),
     ]);
     this.set({ papers, stats });
     if (load !== this.#loads) return;
     const { settings, progress } = this.state;
-    this.set({ questions, settings: progress ? settings : settingsLike(questions, settings) });
-  }
+    this.set({ ...stored, settings: progress ? settings : settingsLike(stored.questions, settings) });
+  };
 
   openSetup(): void {
     this.set({ snapshot: this.state.settings, error: undefined });
@@ -122,11 +126,8 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
       },
       show: async () => {
         this.#loads++;
-        const loaded = await loadQuestions(documentId).then(
-          (questions) => ({ questions }),
-          () => ({ questions: [], error: notLoaded() }),
-        );
-        this.set({ ...unanswered, ...loaded, settings, isMadeHere: true });
+        const stored = await loadSet(documentId);
+        this.set({ ...unanswered, questions: undefined, ...stored, settings, isMadeHere: true });
       },
       fallback: m.study_questions_err(),
     });
