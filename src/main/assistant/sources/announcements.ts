@@ -24,6 +24,9 @@ const generic = new Set(
     announcements announcement course courses please me tell of do i have a an to`),
 );
 
+/** Two letters say little, and two Korean syllables are a whole word. */
+const isTelling = (word: string) => word.length > 2 || /^[가-힣]{2}$/.test(word);
+
 const exam = /\b(?:exam|midterm|final)\b|시험|중간|기말/i;
 const particularExams = [/\bmidterm\b|중간/i, /\bfinal\b|기말/i];
 const taskQuestion = /assignment|task|deadline|study plan|revision plan|과제|마감|계획/i;
@@ -51,7 +54,7 @@ function inRotation(ranked: DreloSource[], { courses }: CourseSelection): DreloS
 
 /** What `search_announcements` returns. */
 export function assistantAnnouncements(store: DreloStore, selection: CourseSelection, query: string) {
-  const terms = [...new Set(words(query))].filter((word) => word.length > 2 && !generic.has(word));
+  const terms = [...new Set(words(query))].filter((word) => isTelling(word) && !generic.has(word));
   const eventsFrom = eventsByRecord(eventsOf(store, selection));
   const ranked = recordsOf(store, selection, 'announcement')
     .map((notice) => ({ notice, score: relevance(notice, eventsFrom(notice), query, terms) }))

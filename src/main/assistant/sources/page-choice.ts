@@ -1,5 +1,5 @@
 // Which pages of one PDF a question is about. Every number here is a page's position in the file, from 1.
-import { searchMaterials } from './retrieval.ts';
+import { focusHits } from './retrieval.ts';
 import type { AssistantSource } from './source.ts';
 
 const MAX_RANGE = 31;
@@ -38,11 +38,15 @@ function mentionedPages(question: string, pageCount: number): number[] {
   });
 }
 
+const withNeighbours = (page: number) => [page - 1, page, page + 1];
+
+/** Around the best hits. While there is room, the pages beside a hit bring their own neighbours. */
 function rankedPages(source: AssistantSource, question: string): number[] {
   if (broadQuestions.some((pattern) => pattern.test(question))) return [];
-  const [narrowed] = searchMaterials(question, [source]);
-  const ranked = narrowed === source ? [] : (narrowed?.pageTexts ?? []);
-  return ranked.slice(0, MAX_RANKED_PAGES).flatMap(({ page }) => [page - 1, page, page + 1]);
+  const hits = focusHits(question, [source]).flatMap(({ page }) => page ?? []);
+  const hasText = (page: number) => source.pageTexts?.some((one) => one.page === page);
+  const ranked = new Set([...hits, ...hits.flatMap(withNeighbours).filter(hasText)]);
+  return [...ranked].slice(0, MAX_RANKED_PAGES).flatMap(withNeighbours);
 }
 
 /** The pages that are given or mentioned; else those around the question's hits; else all. Ascending. */

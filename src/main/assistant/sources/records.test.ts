@@ -125,6 +125,9 @@ test('notices are taken from each course in turn, the best first, and a long one
   ]).toEqual([28, 9, 3, 8]);
   expect(announcements[0]?.text).toMatch(/^Greetings [x ]+\n\[…\]\n[x ]+The midterm is in the gymnasium/);
   expect(announcements[0]?.text).toHaveLength(12_000);
+
+  addRecord(course, 'announcement', { text: '다음 주 휴강', updatedAt: '2026-01-01T00:00:00Z' });
+  expect(assistantAnnouncements(store, facts(), '휴강 언제?').announcements[0]?.text).toBe('다음 주 휴강');
 });
 
 test.each([

@@ -20,6 +20,7 @@ test('a rare word outweighs a common one, also with a particle behind it', () =>
   const lecture = source('A', ['정렬 개요', '정렬 비용', '해시는 빠르다', 'HEAPS']);
   expect(ranked('해시 정렬', lecture)).toEqual(['A 3', 'A 1', 'A 2', 'A 4']);
   expect(ranked('What are heaps?', lecture)[0]).toBe('A 4');
+  expect(ranked('핵 설명해 줘', source('A', ['핵심 정리', '원자의 핵은 작다']))[0]).toBe('A 2');
 });
 
 test('words that overlap in the text all count', () => {
@@ -64,6 +65,14 @@ test('a focused question keeps the pages around its hits, a broad one everything
   ]);
   expect(searchMaterials('Summarize heaps', sources)).toBe(sources);
   expect(searchMaterials('Explain tries', sources)).toBe(sources);
+});
+
+test('the best hits bring their pages, wherever in the file they are', () => {
+  const pages = Array.from({ length: 60 }, (_, index) => (index % 10 || index === 50 ? 'Other' : 'Heaps'));
+  const best = source('A', pages.with(50, 'Heaps by sifting'));
+  expect(selectDocumentPages(best, 60, 'How does sifting order heaps?')).toEqual(
+    expect.arrayContaining([1, 11, 21, 31, 41, 51]),
+  );
 });
 
 test.each([

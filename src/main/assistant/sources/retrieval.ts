@@ -11,7 +11,9 @@ export const ANNOUNCEMENT_BONUS = 0.2;
 const stopWords = new Set(
   `a an and are as at be been by can could do does for from had has have how if in into is it its me of on or
   our please saved supplied identify that the their them there these they this those to was we were what when
-  where which who why will with would you your`.split(/\s+/),
+  where which who why will with would you your
+  이 그 저 것 거 게 걸 건 수 줘 좀 왜 뭐 뭘 등 및 한 할 될 된 때 중 내 네 나 너 더 잘 안 못 다 또 꼭 몇 두 세 첫
+  번 개 쪽 주`.split(/\s+/),
 );
 
 export interface RetrievalHit {
@@ -55,11 +57,18 @@ function* chunksOf(source: AssistantSource): Generator<RetrievalHit> {
   }
 }
 
+const particle = '은|는|이|가|을|를|의|에|에서|로|으로|과|와|도|만|란|이란';
+
+/** A Korean word of one syllable must stand as a word: "핵" isn't found in "핵심". */
+const patternOf = (term: string) =>
+  /^[가-힣]$/.test(term) ? `(?<![가-힣])${term}(?=(?:${particle})?(?![가-힣]))` : term;
+
 /** Returns the function that tells which of the terms stand in a text. It reads the text once, however many they are. */
 function termFinder(terms: string[]): (text: string) => string[] {
   if (!terms.length) return () => [];
   // The longest that fits is found at each place; any other that fits there is its beginning.
-  const anyTerm = new RegExp(terms.toSorted((one, other) => other.length - one.length).join('|'), 'gi');
+  const longestFirst = terms.toSorted((one, other) => other.length - one.length);
+  const anyTerm = new RegExp(longestFirst.map(patternOf).join('|'), 'gi');
   const within = new Map(terms.map((term) => [term, terms.filter((other) => term.startsWith(other))]));
   return (text) => {
     const found: string[] = [];
@@ -73,7 +82,7 @@ function termFinder(terms: string[]): (text: string) => string[] {
 
 /** The best passages for a question, best first. A word counts for more the fewer passages hold it. */
 export function retrieve(question: string, sources: readonly AssistantSource[]): RetrievalHit[] {
-  const terms = [...new Set(question.toLowerCase().match(/[\p{L}\p{N}]{2,}/gu))].filter(
+  const terms = [...new Set(question.toLowerCase().match(/[\p{L}\p{N}]{2,}|[가-힣]/gu))].filter(
     (word) => !stopWords.has(word),
   );
   const termsIn = termFinder(terms);
@@ -102,12 +111,17 @@ const broadQuestion = /\b(?:summarize|summary|overview|entire|whole|all topics|c
 const filler =
   /\b(?:what|which|how|does|the|this|that|these|those|please|explain|about|lecture|page|is|are|can|you|my|and|for|with|from)\b/gi;
 
-/** Narrows the sources to the pages around the hits. Without a hit, or for a broad question, returns the same list. */
-export function searchMaterials(question: string, sources: AssistantSource[]): AssistantSource[] {
-  if (broadQuestion.test(question)) return sources;
-  const hits = retrieve(question.replace(filler, ' '), sources)
+/** The best hits of a focused question. A broad one has none. */
+export function focusHits(question: string, sources: AssistantSource[]): RetrievalHit[] {
+  if (broadQuestion.test(question)) return [];
+  return retrieve(question.replace(filler, ' '), sources)
     .filter(({ score }) => score > 0)
     .slice(0, MAX_FOCUS_HITS);
+}
+
+/** Narrows the sources to the pages around the hits. Without a hit, returns the same list. */
+export function searchMaterials(question: string, sources: AssistantSource[]): AssistantSource[] {
+  const hits = focusHits(question, sources);
   if (!hits.length) return sources;
   return sources.flatMap((source) => {
     const own = hits.filter((hit) => hit.source === source);
