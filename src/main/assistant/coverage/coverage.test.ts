@@ -234,6 +234,16 @@ describe('an exam', () => {
     expect(read.filter(({ title }) => title.endsWith('Convolution'))).toHaveLength(12);
   });
 
+  test('is still explained from the rest of a file of which a page can’t be drawn', async () => {
+    student.addLecture(await textPdf({ lines: ['typed'] }, {}), { title: 'Revision' });
+    const { ask } = signals();
+    reply('examScope', fromSyllabus('Revision', 'Signals, systems, convolution'));
+    vi.spyOn(student.parts.parser, 'withPdf').mockRejectedValue(new Error('The page crashed.'));
+    const { text } = await ask('Summarise what the midterm covers');
+    expect(callsOf('passages')[0]?.input.requiredCoverage).toEqual(['Revision']);
+    expect(text).toMatch(/typed.*Revision \(pages 2\)\.$/s);
+  });
+
   test('whose scope stands in the syllabus links to it in the app', async () => {
     const { ask } = signals();
     reply('examScope', fromSyllabus('Sampling', 'SAMPLING,  second midterm'));

@@ -92,7 +92,10 @@ async function withPictures(turn: Turn, round: Round, batch: CoverageBatch) {
     pageGaps.push(pagesGap({ title: source.title, pages: unreadable.join(', ') }, turn));
     evidence = evidence.filter((one) => one.source !== source || !unreadable.includes(one.page ?? 0));
   }
-  return { batch: pageGaps.length ? batchOf(evidence) : batch, pageImages, pageGaps };
+  if (!pageGaps.length) return { batch, pageImages, pageGaps };
+  // An exam's batch has topics to cover, and no file that it must cite.
+  const rest = batch.requiredIds.length ? batchOf(evidence) : { ...batch, evidence };
+  return { batch: rest, pageImages, pageGaps };
 }
 
 async function drawPages({ parts, signal }: Turn, source: AssistantSource, physicalPages: number[]) {
