@@ -64,11 +64,11 @@ export class TutorSources {
 
   /** Comes first. Returns the current page, the notes on it, the best passages and a little of every other page. */
   async openFile(question: string, page: number): Promise<EvidenceItem[]> {
-    if (page > (this.#openSource.pageCount ?? page)) throw new Error(OUTSIDE);
+    if (!this.hasPage(page)) throw new Error(OUTSIDE);
     const { source, ...used } = await this.#read(this.#document);
     this.#openSource = source;
     this.#used.push(used);
-    if (page > (source.pageCount ?? page)) throw new Error(OUTSIDE);
+    if (!this.hasPage(page)) throw new Error(OUTSIDE);
 
     const text = this.#textOf(page);
     const isReadable = text.length >= READABLE_LENGTH;
@@ -88,6 +88,8 @@ export class TutorSources {
       !items.some((item) => item.page === page && (item.image || item.excerpt.includes(excerpt)));
     return [...items, ...this.#filePages(1, Infinity, OVERVIEW_BUDGET).filter(isNew)];
   }
+
+  hasPage = (page: number) => page <= (this.#openSource.pageCount ?? page);
 
   readFilePages(first: number, last: number): EvidenceItem[] {
     return this.#filePages(first, last, RANGE_BUDGET);

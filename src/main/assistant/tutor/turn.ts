@@ -68,6 +68,7 @@ async function serve(
       return hits.length ? tutorFeedback.lookupFound : tutorFeedback.lookupFoundNothing;
     }
     case 'read_page':
+      if (!sources.hasPage(step.page)) return tutorFeedback.pagesOutside;
       if (items.some(({ page, image }) => image && page === step.page)) return tutorFeedback.lookupRepeated;
       progress.add('checking', openingPage());
       items.push(await progress.measure('original-page', () => sources.pageImage(step.page)));

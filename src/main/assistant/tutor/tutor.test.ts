@@ -83,6 +83,13 @@ describe('a question to the tutor', () => {
     await expect(ask('Why?', { page: 5 })).rejects.toThrow('outside the open PDF');
   });
 
+  test('goes on when the model wants to see a page that the file lacks', async () => {
+    const { ask, willReply, calls } = await openTutor();
+    willReply({ action: 'read_page', page: 9 }, says('Signals [[e1]]'));
+    expect((await ask('What is it about?'))?.answer.text).toBe('Signals [Page 1](slide:1)');
+    expect(calls()[1]?.input.feedback).toBe('That page range is outside the open file.');
+  });
+
   test('searches the other lectures of its course, past one that is unreadable or replaced', async () => {
     const { ask, willReply, addLecture, addRecord, addCourse, course_id, files } = await openTutor();
     writeFileSync(files.documentPath(addLecture(['Laplace'], { course_id }).storage_path), 'broken');
