@@ -28,3 +28,6 @@ export function outsideLiterals(text: string, change: (prose: string) => string)
   const prose = replaceLiterals(text, (literal) => `<${tag}${hidden.push(literal) - 1}>`);
   return change(prose).replace(new RegExp(`<${tag}(\\d+)>`, 'g'), (_, index) => hidden[index] ?? '');
 }
+
+/** For a title in a line of an answer, where brackets would read as a source marker or a link. */
+export const plainTitle = (title: string): string => title.replace(/[[\]\r\n]/g, ' ');

@@ -27,6 +27,9 @@ test('only the host’s own list of files is shown as one', () => {
     sources: files,
     truncated: true,
   });
+  const numbered = { ...cited('document:a'), title: 'a [2]' };
+  for (const line of ['- a  2  [1]', '- a [2] [1]'])
+    expect(parseFileListAnswer(answer(`1 file\n${line}`, numbered))).toMatchObject({ sources: [numbered] });
   for (const other of [
     answer('2 files\n- a [1]\n- b [2]\nRead b first.', ...files),
     answer('2 files\n- b [2]\n- a [1]', ...files),

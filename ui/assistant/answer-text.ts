@@ -1,6 +1,6 @@
 // What an answer's text and citations say about how it is shown.
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
-import { outsideLiterals } from '#shared/answer-literals';
+import { outsideLiterals, plainTitle } from '#shared/answer-literals';
 
 const marker = /(?<![ \t])[ \t]*\[ *(\d+(?: *[,–-] *\d+)*) *\](?!\()/g;
 
@@ -25,8 +25,10 @@ export function parseFileListAnswer({ text, citations }: AssistantAnswerRecord):
   if (!/^(?:\d+ files?|파일 \d+개)$/.test(heading)) return undefined;
   const truncated = lines.at(-1) === '…';
   const files = truncated ? lines.slice(0, -1) : lines;
+  // An older answer has the brackets of a title still in it.
   const isListed = ({ sourceId, title }: AssistantCitation, index: number) =>
-    /^(?:document|local):/.test(sourceId) && files[index] === `- ${title} [${index + 1}]`;
+    /^(?:document|local):/.test(sourceId) &&
+    plainTitle(files[index] ?? '') === plainTitle(`- ${title} [${index + 1}]`);
   const isList = citations.length > 0 && citations.length === files.length && citations.every(isListed);
   return isList ? { heading, sources: citations, truncated } : undefined;
 }

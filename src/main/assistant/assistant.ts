@@ -94,15 +94,8 @@ export class Assistant {
   async #turn(asked: Asked, request: RequestContext): Promise<AssistantTurnRecord> {
     const { scope, question, attachment, sourceScopes } = asked;
     const { signal, locale } = request;
-    const id = randomUUID();
     const turns = this.history(asked);
-    const context: RequestContext = {
-      ...request,
-      assistantBackend: 'responses',
-      assistantConversationKey: keyOf(asked),
-      assistantTurnId: id,
-      assistantPreviousTurnId: turns.at(-1)?.id,
-    };
+    const context: RequestContext = { ...request, assistantBackend: 'responses' };
     let activity: AssistantActivityEntry[] = [];
     // A cancelled answer may take a moment to end, and must not show up in the next one meanwhile.
     const onText = (text: string) => {
@@ -128,7 +121,7 @@ export class Assistant {
         }),
     );
     return {
-      id,
+      id: randomUUID(),
       question,
       answer: { text, citations, lastSyncedAt, assistantEvidence },
       activity,

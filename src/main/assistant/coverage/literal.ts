@@ -2,8 +2,9 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { type Locale, text } from '#messages/text';
+import { plainTitle } from '#shared/answer-literals';
 import { normalized } from '#shared/plain-words';
-import { assistantLimitation, plainTitle } from '../plan/index.ts';
+import { assistantLimitation } from '../plan/index.ts';
 import type { AssistantSource } from '../sources/index.ts';
 import { missingMaterial } from './names.ts';
 

@@ -1,6 +1,6 @@
 import { type Locale, text } from '#messages/text';
+import { plainTitle } from '#shared/answer-literals';
 import { normalized } from '#shared/plain-words';
-import { plainTitle } from '../plan/index.ts';
 import { type AssistantSource, matchAssistantFiles } from '../sources/index.ts';
 
 const unverified = text(
@@ -9,7 +9,7 @@ const unverified = text(
 );
 
 export const missingMaterial = (locale: Locale, names: string[]) =>
-  unverified({ names: names.join(', ') }, { locale });
+  unverified({ names: names.map(plainTitle).join(', ') }, { locale });
 
 /** A title without its course and folders. */
 const fileName = (title: string) => title.split(' / ').at(-1) ?? title;

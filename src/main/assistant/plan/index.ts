@@ -1,5 +1,5 @@
 export { discoveryHints, hintTitle, isSampleCut } from './hints.ts';
-export { assistantLimitation, plainTitle, uncitedAssistantLimitation } from './limitation.ts';
+export { assistantLimitation, uncitedAssistantLimitation } from './limitation.ts';
 export { normalizeStandardPlan } from './normalize.ts';
 export { type AssistantPrior, historicalEdit, historicalSources } from './prior-answers.ts';
 export { safetyAnswer } from './safety.ts';

@@ -10,16 +10,20 @@ export const assistantLimitation = (text: string): AssistantAnswerRecord => ({
   assistantEvidence: 'unavailable',
 });
 
-/** A limitation in the planner's words, or in ours if it wrote none or referred to a source. */
-export function uncitedAssistantLimitation(written: string, fallback: string): AssistantAnswerRecord {
+/**
+ * A limitation in a model's words, or in ours if it wrote none or referred to a source. With `supplied`, all that
+ * the model was given, also if it wrote an address that stands nowhere in it.
+ */
+export function uncitedAssistantLimitation(
+  written: string,
+  fallback: string,
+  supplied?: unknown,
+): AssistantAnswerRecord {
   const withoutMarkers = outsideLiterals(written, (prose) => prose.replace(/\[\d+\](?!\()/g, ''));
   try {
-    return assistantLimitation(formatAssistantCitations(withoutMarkers, [], {}) || fallback);
+    return assistantLimitation(formatAssistantCitations(withoutMarkers, [], {}, supplied) || fallback);
   } catch (error) {
     if (error instanceof CitationValidationError) return assistantLimitation(fallback);
     throw error;
   }
 }
-
-/** For a title in a line of an answer, where brackets would read as a source marker or a link. */
-export const plainTitle = (title: string) => title.replace(/[[\]\r\n]/g, ' ');

@@ -2,8 +2,9 @@
 import * as z from 'zod';
 import type { AssistantAnswerRecord, AssistantTurnRecord } from '#contracts/assistant';
 import { type Locale, text } from '#messages/text';
+import { plainTitle } from '#shared/answer-literals';
 import { formatAssistantCitations } from '../citations/index.ts';
-import { assistantLimitation, plainTitle } from './limitation.ts';
+import { assistantLimitation } from './limitation.ts';
 
 export const assistantPrior = z.object({
   turnId: z.string().min(1).max(100),

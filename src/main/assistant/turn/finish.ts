@@ -4,9 +4,8 @@ import type { AssistantToolName } from '#core/prompts/assistant/tools';
 import { text } from '#messages/text';
 import { type Draft, evidenceContext } from '../answers/context.ts';
 import { type Review, verifyDraft } from '../answers/review.ts';
-import { formatAssistantCitations } from '../citations/index.ts';
 import type { AssistantReply } from '../parts.ts';
-import { assistantLimitation, takesQuery } from '../plan/index.ts';
+import { assistantLimitation, takesQuery, uncitedAssistantLimitation } from '../plan/index.ts';
 import { notePreventedRepeat, report, stream } from '../progress.ts';
 import { clarify, type Evidence, LAST_ROUND, type Outcome, type Round, resume, type Turn } from '../state.ts';
 
@@ -48,12 +47,9 @@ export async function reviewDraft(
   const review = await verifyDraft(turn.parts.model, context, { text, citations, lastSyncedAt }, turn.signal);
   if (review.decision === 'accept') return { answer: draft };
   if (review.decision === 'clarify' && review.clarification?.trim()) {
-    const question = formatAssistantCitations(review.clarification, [], {}, [
-      turn.question,
-      evidence.passages,
-      evidence.tools,
-    ]);
-    return { answer: clarify(turn, round.plan, assistantLimitation(question), 'detail') };
+    const supplied = [turn.question, evidence.passages, evidence.tools];
+    const question = uncitedAssistantLimitation(review.clarification, notVerified({}, turn), supplied);
+    return { answer: clarify(turn, round.plan, question, 'detail') };
   }
   return tryAgain(turn, round, review) ?? { answer: assistantLimitation(notVerified({}, turn)) };
 }

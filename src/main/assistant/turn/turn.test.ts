@@ -2,6 +2,7 @@ import { afterAll, describe, expect, test } from 'vitest';
 import { StructuredOutputError } from '#contracts/provider-messages';
 import { seoulDate } from '#shared/seoul';
 import { about, openAssistant, titlesOf } from '../../../../test/open-assistant.ts';
+import { textPdf } from '../../../../test/pdfs/index.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';
 import { generalPlan } from '../../../../test/stand-ins/answers/assistant/plan.ts';
 
@@ -101,7 +102,7 @@ describe('further rounds', () => {
     ['a new search', [search('set 6 filters')], /./, 2],
     ['the same search twice', [search('room'), search('room')], notVerified, 2],
     ['a third search', [search('room'), search('hall'), search('building')], notVerified, 3],
-    ['a question back', [{ decision: 'clarify', clarification: 'Which week?' }], /^Which week\?$/, 1],
+    ['a question back', [{ decision: 'clarify', clarification: 'Which [1] week?' }], /^Which +week\?$/, 1],
   ])('after a review that asks for %s', async (_, reviews, text, rounds) => {
     const { ask, shown } = chat();
     reply('review', ...reviews);
@@ -288,6 +289,14 @@ test('what the student wrote on a lecture is told from their text boxes, highlig
     `Student annotation overlay on physical PDF page 6 from document:${document_id}`,
     'data:image/jpeg;strokes=1,',
   ]);
+});
+
+test('a number in the title of a found file isn’t taken for a source', async () => {
+  student.addLecture(await textPdf({ lines: ['a'] }), { title: 'Handout [2]' });
+  const found = { ...generalPlan(), tools: ['find_files'], fileQuery: 'handout' };
+  const { ask } = chat();
+  reply('plan', { ...found, parts: [due, 'Where is it?'].map((question) => ({ question, plan: found })) });
+  expect((await ask(due)).text).toMatch(/Handout {2}2 {2}\[1\].*Handout {2}2 {2}\[2\]$/s);
 });
 
 test('a question narrowed to one file is answered from its pages', async () => {
