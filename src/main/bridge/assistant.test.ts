@@ -2,7 +2,7 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { assistantReplyFailure } from '#contracts/assistant';
 import { providerMessages, StructuredOutputError } from '#contracts/provider-messages';
 import { openScriptedModel } from '../../../test/open-scripted-model.ts';
-import { Assistant } from '../assistant/index.ts';
+import { Assistant, CitationValidationError } from '../assistant/index.ts';
 import type { AssistantQuestion } from '../assistant/parts.ts';
 import type { Host } from '../host.ts';
 import { Requests } from '../local/request-context.ts';
@@ -41,6 +41,7 @@ test('an unusable or cut-off answer may be asked for again; any other failure ke
   };
   const tryAgain = assistantReplyFailure({}, { locale: 'ko' });
   await expect(ask(failing(new StructuredOutputError()))).rejects.toThrow(tryAgain);
+  await expect(ask(failing(new CitationValidationError('Use typed evidence.')))).rejects.toThrow(tryAgain);
   await expect(ask((_, requests) => requests.cancelAll())).rejects.toThrow(tryAgain);
   await expect(ask(failing(new Error(providerMessages.allowance)))).rejects.toThrow(
     providerMessages.allowance,

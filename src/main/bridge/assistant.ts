@@ -6,6 +6,7 @@ import {
 } from '#contracts/assistant';
 import { StructuredOutputError } from '#contracts/provider-messages';
 import type { Locale } from '#messages/text';
+import { CitationValidationError } from '../assistant/index.ts';
 import type { Host } from '../host.ts';
 import type { RequestContext } from '../local/request-context.ts';
 import type { Handlers } from './handlers.ts';
@@ -36,12 +37,15 @@ function progressNotices(window: Host['window'], { requestId, scope, conversatio
 }
 
 export function assistantHandlers({ assistant, tutor, requests, window }: Host) {
-  /** An answer that was unusable, or was cut off by its time limit or a change of account, may simply be asked for again. */
+  /**
+   * An answer that was unusable, or was cut off by its time limit or a change of account, may simply be asked for
+   * again. What is wrong with its sources is said in words for the model.
+   */
   const answer = <Turns>(locale: Locale, ask: (context: RequestContext) => Promise<Turns>) =>
     requests.run(locale, (context) =>
       ask(context).catch((error) => {
-        const isUnfinished = error instanceof StructuredOutputError || context.signal.aborted;
-        throw isUnfinished ? new Error(assistantReplyFailure()) : error;
+        const isUnusable = error instanceof StructuredOutputError || error instanceof CitationValidationError;
+        throw isUnusable || context.signal.aborted ? new Error(assistantReplyFailure()) : error;
       }),
     );
 

@@ -67,6 +67,11 @@ test('a focused question keeps the pages around its hits, a broad one everything
   expect(searchMaterials('Explain tries', sources)).toBe(sources);
 });
 
+test('the file with the best hits comes first, since only two are looked at page by page', () => {
+  const files = [source('A', ['Heaps']), source('B', ['Heaps']), source('C', ['Heaps by sifting'])];
+  expect(searchMaterials('Show me how heaps do sifting', files)[0]?.title).toBe('C');
+});
+
 test('the best hits bring their pages, wherever in the file they are', () => {
   const pages = Array.from({ length: 60 }, (_, index) => (index % 10 || index === 50 ? 'Other' : 'Heaps'));
   const best = source('A', pages.with(50, 'Heaps by sifting'));

@@ -119,13 +119,12 @@ export function focusHits(question: string, sources: AssistantSource[]): Retriev
     .slice(0, MAX_FOCUS_HITS);
 }
 
-/** Narrows the sources to the pages around the hits. Without a hit, returns the same list. */
+/** The sources that have hits, the best first, narrowed to the pages around them. Without a hit, the same list. */
 export function searchMaterials(question: string, sources: AssistantSource[]): AssistantSource[] {
   const hits = focusHits(question, sources);
   if (!hits.length) return sources;
-  return sources.flatMap((source) => {
+  return [...new Set(hits.map(({ source }) => source))].map((source) => {
     const own = hits.filter((hit) => hit.source === source);
-    if (!own.length) return [];
     const isNearHit = (page: number) => own.some((hit) => hit.page && Math.abs(hit.page - page) <= 1);
     const pageTexts = source.pageTexts?.filter(({ page }) => isNearHit(page));
     return pageTexts?.length ? { ...source, pageTexts, text: markedPages(pageTexts) } : source;
