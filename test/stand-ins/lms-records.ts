@@ -67,6 +67,8 @@ export function lmsCourse(course: Course, now: Date): LmsCourse {
     ...at(`pages/${url}`),
   });
   const hours = course.meetings.map(({ weekday, start, end, room }) => `${weekday} ${start}–${end}, ${room}`);
+  const instructor = { en: 'Instructor', ko: '담당 교수' };
+  const taughtBy = `<p>${instructor[course.language]}: ${course.instructor.name}</p>`;
   const catalogFrame = `<iframe src="${lecturePage(course, now).replaceAll('&', '&amp;')}"></iframe>`;
 
   return {
@@ -81,7 +83,7 @@ export function lmsCourse(course: Course, now: Date): LmsCourse {
         start_at: `${term.startsOn}T00:00:00Z`,
         end_at: `${term.endsOn}T00:00:00Z`,
       },
-      syllabus_body: withDates(course.syllabus, course, start) + catalogFrame,
+      syllabus_body: taughtBy + withDates(course.syllabus, course, start) + catalogFrame,
     },
     lists: {
       announcements: course.announcements.map((post) => ({ ...topic(post), is_announcement: true })),
@@ -102,7 +104,7 @@ export function lmsCourse(course: Course, now: Date): LmsCourse {
         },
         ...at(`assignments/${numberOf(id)}`),
       })),
-      pages: [page(1, 'instructor', { en: 'Instructor', ko: '담당 교수' }, Object.values(course.instructor))],
+      pages: [page(1, 'instructor', instructor, Object.values(course.instructor))],
       files: course.files.map(({ id, name, path, posted }) =>
         fileRecord(numberOf(id), name, statSync(`${semesterFolder}/${path}`).size, iso(posted)),
       ),

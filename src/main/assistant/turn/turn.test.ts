@@ -156,7 +156,10 @@ describe('a general question', () => {
 
   test.each<[object, RegExp]>([
     [{ tools: ['read_courses'], appFact: 'course_list' }, /^You have 3 saved courses.*- 자료구조/s],
-    [{ tools: ['read_courses'], appFact: 'course_instructors' }, /Elin Marwick|nothing about that/],
+    [
+      { tools: ['read_courses'], appFact: 'course_instructors' },
+      /^Signals and Systems: \*\*Elin Marwick\*\* \[1\]/,
+    ],
     [
       { tools: ['find_files'], appFact: 'file_count', fileQuery: 'Quantum' },
       /^You have 3 saved files matching “quantum”\./,

@@ -1,5 +1,5 @@
 const idle = new Set(
-  'about and are can did does explain for from happens how lecture please tell the this what when where which with'.split(
+  'about and are can did does explain for from happens how lecture please tell the this what when where which who with'.split(
     ' ',
   ),
 );
