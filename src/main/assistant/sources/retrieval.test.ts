@@ -73,8 +73,11 @@ test('the file with the best hits comes first, since only two are looked at page
 });
 
 test('the best hits bring their pages, wherever in the file they are', () => {
-  const pages = Array.from({ length: 60 }, (_, index) => (index % 10 || index === 50 ? 'Other' : 'Heaps'));
-  const best = source('A', pages.with(50, 'Heaps by sifting'));
+  const textAt = (index: number) => (index === 50 ? 'Heaps by sifting' : index % 10 ? 'Other' : 'Heaps');
+  const best = source(
+    'A',
+    Array.from({ length: 60 }, (_, index) => textAt(index)),
+  );
   expect(selectDocumentPages(best, 60, 'How does sifting order heaps?')).toEqual(
     expect.arrayContaining([1, 11, 21, 31, 41, 51]),
   );
