@@ -14,19 +14,13 @@ import { findCourse } from '../data/terms.ts';
 import type { Navigation } from './navigation.ts';
 import { type Place, screenNames } from './place.ts';
 
-const someFolder = text('Folder', '폴더');
 const thisSemester = text('This semester', '이번 학기');
 
-/** What the student is looking at: a folder, a course, or else a semester. */
+/** The course that the student is looking at, or else a semester. A folder takes no new questions. */
 function defaultAssistantTarget(
   place: Place,
-  { terms, folders, defaultTermId, selectedTermId }: Navigation,
+  { terms, defaultTermId, selectedTermId }: Navigation,
 ): ActiveAssistant {
-  if (place.folder) {
-    const folder = folders.find(({ id }) => id === place.folder);
-    const names = [findCourse(terms, folder?.courseId)?.title, folder?.name ?? someFolder()];
-    return { scope: { kind: 'folder', id: place.folder }, label: names.filter(Boolean).join(' / ') };
-  }
   if (place.course) {
     const label = findCourse(terms, place.course)?.title ?? screenNames.course();
     return { scope: { kind: 'course', id: place.course }, label };
