@@ -3,6 +3,7 @@ import * as m from '#messages';
 import type { Flashcard } from '../../data/flashcards.ts';
 import { useShortcutLabel } from '../../data/shortcuts.ts';
 import { Button } from '../../kit/Button.tsx';
+import { classes } from '../../kit/classes.ts';
 import { StudyMarkdown } from '../../markdown/index.ts';
 import styles from './review.module.css';
 import { type FlashcardRating, knowCaption } from './schedule.ts';
@@ -90,15 +91,14 @@ export function ReviewCard({ card, session, onFlip, onShowHint, onRate, onJumpTo
         )}
       </div>
       {page && (
-        <Button
-          variant="secondary"
-          size="xs"
-          className={styles.slide}
+        <button
+          type="button"
+          className={classes('study-page-chip', styles.slide)}
           inert={!showsBack}
           onClick={() => onJumpToPage(page)}
         >
           {m.flashcards_source_slide({ page })}
-        </Button>
+        </button>
       )}
       <div className={styles.ratings} inert={!showsBack}>
         <RatingButton
