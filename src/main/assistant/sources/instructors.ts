@@ -14,7 +14,8 @@ const fromTheSyllabus = text(
 );
 
 const label = String.raw`(?:Instructor|Professor|담당\s*교수|교수명)[ \t]*`;
-const onItsOwn = String.raw`(?:^|\r?\n\s*|[●•▪]\s*)${label}(?:[:：●•▪]|\r?\n)\s*`;
+// From the last line break only: else a text of empty lines takes for ever.
+const onItsOwn = String.raw`(?:^|\n[^\S\n]*|[●•▪]\s*)${label}(?:[:：●•▪]|\r?\n)\s*`;
 const inARow = String.raw` {2,}${label}[●•▪]\s*`;
 const field = new RegExp(String.raw`(?:${onItsOwn}|${inARow})([^\n●•▪]+)`, 'gi');
 
