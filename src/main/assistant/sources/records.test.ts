@@ -127,7 +127,7 @@ test('notices are taken from each course in turn, the best first, and a long one
   expect(announcements[0]?.text).toHaveLength(12_000);
 
   addRecord(course, 'announcement', { text: '다음 주 휴강', updatedAt: '2026-01-01T00:00:00Z' });
-  expect(assistantAnnouncements(store, facts(), '휴강 언제?').announcements[0]?.text).toBe('다음 주 휴강');
+  expect(assistantAnnouncements(store, facts(), '휴강은 언제?').announcements[0]?.text).toBe('다음 주 휴강');
 });
 
 test.each([

@@ -20,7 +20,15 @@ test('a rare word outweighs a common one, also with a particle behind it', () =>
   const lecture = source('A', ['정렬 개요', '정렬 비용', '해시는 빠르다', 'HEAPS']);
   expect(ranked('해시 정렬', lecture)).toEqual(['A 3', 'A 1', 'A 2', 'A 4']);
   expect(ranked('What are heaps?', lecture)[0]).toBe('A 4');
-  expect(ranked('핵 설명해 줘', source('A', ['핵심 정리', '원자의 핵은 작다']))[0]).toBe('A 2');
+});
+
+test.each([
+  ['핵 설명해 줘', '핵심 정리', '원자의 핵은 작다'],
+  ['힘이 뭐야?', '힘들다', '힘은 가속도에 비례한다'],
+  ['기댓값이 뭐야?', '분산', '기댓값은 평균이다'],
+  ['convolution을 설명해 줘', 'Sampling', 'Convolution flips a signal'],
+])('%s finds its word, whatever particle either has', (question, other, page) => {
+  expect(ranked(question, source('A', [other, page]))[0]).toBe('A 2');
 });
 
 test('words that overlap in the text all count', () => {

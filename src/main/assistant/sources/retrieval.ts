@@ -58,6 +58,20 @@ function* chunksOf(source: AssistantSource): Generator<RetrievalHit> {
 }
 
 const particle = '은|는|이|가|을|를|의|에|에서|로|으로|과|와|도|만|란|이란';
+const endingParticle = new RegExp(`(?<=..)(?:${particle})$`);
+
+/** "convolution을" is looked for as "convolution", which stands in more texts. */
+export const withoutParticle = (word: string) => word.replace(endingParticle, '');
+
+function termsOf(question: string): string[] {
+  const words = question.toLowerCase().match(/[\p{L}\p{N}]{2,}|[가-힣]/gu) ?? [];
+  const terms = words.flatMap((word) => {
+    // "힘이" may be "힘" with a particle, and "길이" is a word.
+    const [, syllable] = /^([가-힣])[은는이가을를]$/.exec(word) ?? [];
+    return syllable ? [word, syllable] : withoutParticle(word);
+  });
+  return [...new Set(terms)].filter((term) => !stopWords.has(term));
+}
 
 /** A Korean word of one syllable must stand as a word: "핵" isn't found in "핵심". */
 const patternOf = (term: string) =>
@@ -82,9 +96,7 @@ function termFinder(terms: string[]): (text: string) => string[] {
 
 /** The best passages for a question, best first. A word counts for more the fewer passages hold it. */
 export function retrieve(question: string, sources: readonly AssistantSource[]): RetrievalHit[] {
-  const terms = [...new Set(question.toLowerCase().match(/[\p{L}\p{N}]{2,}|[가-힣]/gu))].filter(
-    (word) => !stopWords.has(word),
-  );
+  const terms = termsOf(question);
   const termsIn = termFinder(terms);
   const hitsByTerm = new Map(terms.map((term) => [term, new Set<RetrievalHit>()]));
 
