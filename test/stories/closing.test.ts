@@ -1,7 +1,9 @@
-import { expect, test } from 'vitest';
+import { afterAll, expect, test } from 'vitest';
 import { addLecture } from '../open-lecture.ts';
-import { type OpenWindow, openWindow } from '../open-window.ts';
+import { type OpenWindow, openWindow, shareBrowser } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
+
+afterAll(shareBrowser());
 
 /** Answers before the page's own listener, which has nothing to save. */
 const failNextSaves = ({ page }: OpenWindow, times: number) =>

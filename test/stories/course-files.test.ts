@@ -1,13 +1,15 @@
 import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
-import { assert, expect, test } from 'vitest';
+import { afterAll, assert, expect, test } from 'vitest';
 import { browserProcesses } from '../desktop/processes.ts';
 import { inDatabase } from '../look-inside.ts';
 import { openLibrary } from '../open-library.ts';
-import { type OpenWindow, openWindow } from '../open-window.ts';
+import { type OpenWindow, openWindow, shareBrowser } from '../open-window.ts';
 import { lecturePdf, textPdf } from '../pdfs/index.ts';
 import { lookAt } from '../pdfs/other-reader.ts';
 import { brokenOff } from '../stand-ins/index.ts';
+
+afterAll(shareBrowser());
 
 /** The library, and the teacher of "Signals and Systems". */
 async function openSignals(app: OpenWindow) {

@@ -1,7 +1,9 @@
-import { assert, expect, test } from 'vitest';
+import { afterAll, assert, expect, test } from 'vitest';
 import { button, menuItem } from '../controls.ts';
 import { openLibrary } from '../open-library.ts';
-import { type OpenWindow, openWindow } from '../open-window.ts';
+import { type OpenWindow, openWindow, shareBrowser } from '../open-window.ts';
+
+afterAll(shareBrowser());
 
 const alert = ({ page }: OpenWindow, hasText: string) => page.getByRole('alert').filter({ hasText });
 const refused = () => new Response(null, { status: 401 });
