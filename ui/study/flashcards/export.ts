@@ -1,4 +1,5 @@
 import * as m from '#messages';
+import { mapOutsideFences, mapOutsideInlineCode } from '#shared/markdown-code';
 import type { FlashcardContent } from '../../data/flashcards.ts';
 import { findSpans } from '../../markdown/index.ts';
 import { downloadBlob } from '../../material/index.ts';
@@ -8,12 +9,11 @@ export type ExportFormat = 'anki' | 'csv';
 
 const linesOf = (lines: string[]) => lines.map((line) => `${line}\n`).join('');
 
-/** Anki reads formulas between \( and \) or \[ and \]. Prices and the dollars in code stay as they are. */
+/** Anki reads formulas between \( and \) or \[ and \]. Prices stay as they are. */
 function withAnkiMath(text: string): string {
-  const outsideCode = text.replace(/(`+)[^`]+\1/g, (code) => 'x'.repeat(code.length));
   let converted = '';
   let done = 0;
-  for (const { kind, start, end } of findSpans(outsideCode)) {
+  for (const { kind, start, end } of findSpans(text)) {
     if (kind !== 'math' || text[start] !== '$') continue;
     const formula = text.startsWith('$$', start)
       ? `\\[${text.slice(start + 2, end - 2).trim()}\\]`
@@ -25,8 +25,9 @@ function withAnkiMath(text: string): string {
 }
 
 export function ankiFieldHtml(text: string): string {
+  const lines = text.trim().replace(/\r\n?/g, '\n');
   return (
-    withAnkiMath(text.trim().replace(/\r\n?/g, '\n'))
+    mapOutsideFences(lines, (prose) => mapOutsideInlineCode(prose, withAnkiMath))
       .replaceAll('&', '&amp;')
       .replaceAll('<', '&lt;')
       .replaceAll('>', '&gt;')

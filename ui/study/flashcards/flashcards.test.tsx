@@ -46,7 +46,7 @@ test.each([
   ['Area is $\\pi r^2$ and **big**', 'Area is \\(\\pi r^2\\) and <strong>big</strong>'],
   ['$$\na < b\n$$\r\nor "c"\rd\te', '\\[a &lt; b\\]<br>or &quot;c&quot;<br>d e'],
   ['$5 or $10, if $x$', '$5 or $10, if \\(x\\)'],
-  ['#include and `$a$`', '&#35;include and `$a$`'],
+  ['#include, `$a$` and ``$`$``', '&#35;include, `$a$` and ``$`$``'],
 ])('for Anki, %j becomes %j', (text, field) => {
   expect(ankiFieldHtml(text)).toBe(field);
 });

@@ -7,8 +7,8 @@ const spans = new RegExp(
     /```[\s\S]*?(?:```|$)|`[^`\n]*`|\\\$/,
     /\$\$(?<dollars>[\s\S]+?)\$\$|\\\[(?<brackets>[\s\S]+?)\\\]/,
     /\\\((?<parentheses>[\s\S]+?)\\\)/,
-    // Neither "$5 or $10" nor "$5, so $x$" holds a formula between its first two dollars.
-    /\$(?!\d[^$]*[\s(]\$)(?<inline>(?:\\\$|[^$])+)\$(?!\d)/,
+    // Neither "$5 or $10", "$5, so $x$" nor "$HOME and $PATH" holds a formula between its first two dollars.
+    /\$(?!\d[^$]*[\s(]\$)(?<inline>(?:\\\$|[^$])+)\$(?!\d|(?<=\s\$)[A-Za-z])/,
   ]
     .map(({ source }) => source)
     .join('|'),

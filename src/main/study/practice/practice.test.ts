@@ -124,6 +124,7 @@ test.each([
   ['$$\na\n$$ and\n$\\theta$\t$x$', false],
   ['It costs $5\nor $10.', false],
   ['It costs $5.\nThen $x$ grows,\nand $y$ too.', false],
+  ['Set $HOME first.\nThen read $PATH.', false],
   ['```sh\necho $a\n\techo $b\n```', false],
   ['`$` ends a line,\nand `$` too; \\$a\n\\$b', false],
 ])('%j holds a broken formula: %s', (text, isBroken) => {
