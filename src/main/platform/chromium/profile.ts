@@ -1,5 +1,6 @@
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
+import { systemLocale } from './system-locale.ts';
 
 type Preferences = Record<string, unknown>;
 
@@ -14,7 +15,7 @@ const required: Preferences = {
 /** On Linux the browser takes up the system's language only where its own translations are installed. */
 function systemLanguages(): Preferences {
   if (process.platform !== 'linux') return {};
-  const languages = `${Intl.DateTimeFormat().resolvedOptions().locale},en`;
+  const languages = `${systemLocale()},en`;
   return { intl: { selected_languages: languages, accept_languages: languages } };
 }
 
