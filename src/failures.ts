@@ -1,5 +1,5 @@
 // The failures that are told apart: by their code, which crosses every boundary, and never by their wording.
-import { library_err_folder_depth, library_err_no_slides } from '#messages/library';
+import { library_err_folder_depth, library_err_no_slides } from '#messages/errors';
 import { getLocale, type Locale, text } from '#messages/text';
 
 /** What the student reads for each. `{detail}` is the failure's own detail. */

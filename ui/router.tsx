@@ -20,7 +20,7 @@ const StudyWorkspace = lazyRouteComponent(loadStudy, 'StudyWorkspace');
 const OnboardingPage = lazyRouteComponent(() => import('./onboarding/index.ts'), 'OnboardingPage');
 const SettingsPage = lazyRouteComponent(() => import('./settings/index.ts'), 'SettingsPage');
 const CoursesPage = lazyRouteComponent(() => import('./courses/index.ts'), 'CoursesPage');
-const TimetablePage = lazyRouteComponent(() => import('./courses/index.ts'), 'TimetablePage');
+const TimetablePage = lazyRouteComponent(() => import('./courses/timetable/index.ts'), 'TimetablePage');
 const MyExamsView = lazyRouteComponent(() => import('./exams/index.ts'), 'MyExamsView');
 const MockExamScreen = lazyRouteComponent(() => import('./exams/run/index.ts'), 'MockExamScreen');
 
