@@ -65,7 +65,7 @@ function timeOfChange(page: Page, name: string): Promise<number> {
 }
 
 function sizeOfFirstFiles(): number {
-  const files = readFileSync('dist/renderer/index.html', 'utf8').match(/\/assets\/[^"]+/g) ?? [];
+  const files = readFileSync('dist/renderer/index.html', 'utf8').match(/\/assets\/[^"]+\.(?:js|css)/g) ?? [];
   return files.reduce((size, file) => size + gzipSync(readFileSync(`dist/renderer${file}`)).length, 0);
 }
 
