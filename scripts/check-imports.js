@@ -88,7 +88,7 @@ const closed = [
   ].map((name) => `ui/${name}/`),
 ];
 /** Further ways in, so that a screen loads only the part that it needs. */
-const sideDoor = /^ui\/(pdf\/[^/]+|exams\/run)\/index\.ts$/;
+const sideDoor = /^ui\/(pdf\/[^/]+|courses\/timetable|exams\/run)\/index\.ts$/;
 
 const aliases = {
   '#messages': 'messages/',
