@@ -71,4 +71,4 @@ test('while files arrive, an exam is made and the tutor thinks, another account 
   const arrived = () =>
     inDatabase(app, (database) => database.rows('documents', "WHERE title GLOB '[HE][ax]* [1-6]'").length);
   await expect.poll(arrived).toBe(12);
-}, 180_000);
+});

@@ -53,7 +53,7 @@ test('a deck, a long Word file and a Hangul file open and take marks, and show t
     expect(stored().text.trim()).toBe(words);
   }
   expect(app.problems).toEqual([]);
-}, 180_000);
+});
 
 test('a host that is quit or killed during a conversion leaves no process, folder or document', async () => {
   const converter = hangingConverter();

@@ -100,5 +100,4 @@ test.concurrent.each([1, 2, 3, 4])(
       rmSync(userData, { recursive: true });
     }
   },
-  180_000,
 );

@@ -26,6 +26,7 @@ export class PdfEngineClient {
   #ending?: ReturnType<typeof setTimeout>;
   #working?: Promise<void>;
   #current?: { thread: EngineThread; files: WeakSet<PdfFile> };
+  #isWarmingUp = false;
 
   /** With `endsAfterMs`, a worker that has had no job for so long ends, and gives its memory back. */
   constructor({ givesWayTo, endsAfterMs }: { givesWayTo?: PdfEngineClient; endsAfterMs?: number } = {}) {
@@ -42,8 +43,13 @@ export class PdfEngineClient {
     return this.#living().thread.loaded;
   }
 
-  expectLecture(): Promise<void> {
-    return this.#living().thread.send('expectLecture', null);
+  async expectLecture(): Promise<void> {
+    this.#isWarmingUp = true;
+    try {
+      await this.#living().thread.send('expectLecture', null);
+    } finally {
+      this.#isWarmingUp = false;
+    }
   }
 
   /** Runs the task when its turn has come, on a worker that has the file open. */
@@ -97,8 +103,11 @@ export class PdfEngineClient {
     await thread.loaded;
     unwanted.throwIfAborted();
     const timers = [setTimeout(() => thread.stop(), patienceMs)];
-    const hurry = () =>
-      timers.push(setInterval(() => this.#waiting.size > 0 && thread.stop(), PATIENCE_WHEN_UNWANTED_MS));
+    const stopIfStuck = () => {
+      // On a slow machine the job may only be waiting for the warm-up.
+      if (this.#waiting.size > 0 && !this.#isWarmingUp) thread.stop();
+    };
+    const hurry = () => timers.push(setInterval(stopIfStuck, PATIENCE_WHEN_UNWANTED_MS));
     unwanted.addEventListener('abort', hurry);
     try {
       if (!files.has(file)) await file.openIn(thread);
