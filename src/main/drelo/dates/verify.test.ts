@@ -132,6 +132,9 @@ test.each([
   ['과제 마감을 4월 22일로 연기합니다', '2026-04-22', 'confirmed'],
   ['과제 마감을 4월 22일까지 연장합니다', '2026-04-22', 'confirmed'],
   ['Essay deadline EXTENDED to April 22', '2026-04-22', 'confirmed'],
+  ['The essay is now due on April 22', '2026-04-22', 'confirmed'],
+  ['과제 마감을 4월 22일로 늦춥니다', '2026-04-22', 'confirmed'],
+  ['제출일을 4월 18일로 앞당깁니다', '2026-04-18', 'confirmed'],
   ['The essay is postponed until further notice', null, 'review'],
 ] as const)(`"%s" takes the place of the site's deadline`, (says, date, status) => {
   expect(verified({ ...task, says, date, supersedesSourceId: 'Essay' })).toMatchObject([
@@ -144,4 +147,11 @@ test("a reminder of a moved deadline leaves it in the place of the site's", () =
   expect(verified(moved, { ...task, says: 'Essay: 22 April, 14:00', time: '14:00' })).toMatchObject([
     { date: '2026-04-22', time: '14:00', supersedesSourceId: 'Essay' },
   ]);
+});
+
+test("a deadline that moves twice is still the site's own", () => {
+  const moved = { ...task, says: 'The essay is extended to 22 April', supersedesSourceId: 'Essay' };
+  const again = { ...task, says: 'Extended once more, to 25 April', date: '2026-04-25' };
+  const expected = [{ date: '2026-04-25', supersedesSourceId: 'Essay' }];
+  expect(verified(moved, { ...again, supersedesSourceId: 'post 0' })).toMatchObject(expected);
 });

@@ -7,7 +7,14 @@ import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarAnswer, Candidate } from './schemas.ts';
 
 const CONFLICT = 'Sources give conflicting dates. Open the original announcements to confirm.';
-const changeWords = /reschedul|postpon|moved|extended|changed|instead|cancel|변경|연기|연장|취소|휴강/i;
+const changeWords = new RegExp(
+  [
+    'reschedul|postpon|delayed|pushed|brought forward|moved|extend|extension|changed|instead|cancel',
+    'now due|new (?:deadline|due date)',
+    '변경|연기|연장|취소|휴강|앞당|늦[추춥춰췄춘]|미[룹뤄뤘룬]|미루[겠기어]|옮[기깁겨겼긴]|바[뀌뀝뀐꾸꿉꿔꿨]',
+  ].join('|'),
+  'i',
+);
 
 /** The site's deadlines, then those of the model's candidates that their quotes bear out. */
 export function verifyEvents(answer: CalendarAnswer, sources: DreloSource[]): DreloEvent[] {
@@ -65,10 +72,16 @@ function endOf(time: string, ranges: ClockRange[]): string | undefined {
   return ends.every((end) => end === ends[0]) ? ends[0] : undefined;
 }
 
+/** However often a deadline moves, it stays in the place of the site's, with its mark and calendar entry. */
+const movedAgain = (earlier: DreloEvent, latest: DreloEvent): DreloEvent => ({
+  ...latest,
+  supersedesSourceId: earlier.supersedesSourceId ?? latest.supersedesSourceId,
+});
+
 /** What stands when two candidates speak of one event. */
 function merge(held: DreloEvent, next: DreloEvent): DreloEvent {
-  if (next.supersedesSourceId === held.sourceId) return next;
-  if (held.supersedesSourceId === next.sourceId) return held;
+  if (next.supersedesSourceId === held.sourceId) return movedAgain(held, next);
+  if (held.supersedesSourceId === next.sourceId) return movedAgain(next, held);
   // A source that names no time doesn't contradict one that does.
   const differ = (one?: string | null, other?: string | null) => one && other && one !== other;
   const agree =
