@@ -10,6 +10,7 @@ const namedEntities: Record<string, string> = {
   '&quot;': '"',
   '&#39;': "'",
   '&apos;': "'",
+  '&amp;': '&',
 };
 const hrefAttribute = /(?:^|\s)href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i;
 const lineEnd = /<\/(?:p|div|li|h[1-6]|tr)>|<br\s*\/?>/gi;
@@ -22,8 +23,7 @@ const character = (code: number) => (code <= 0x10ffff ? String.fromCodePoint(cod
 
 export function decodeEntities(text: string): string {
   return text
-    .replaceAll('&amp;', '&')
-    .replace(/&(?:nbsp|lt|gt|quot|#39|apos);/g, (entity) => namedEntities[entity] ?? entity)
+    .replace(/&(?:nbsp|lt|gt|quot|#39|apos|amp);/g, (entity) => namedEntities[entity] ?? entity)
     .replace(/&#(\d+);/g, (_, digits: string) => character(Number(digits)))
     .replace(/&#x([\da-f]+);/gi, (_, digits: string) => character(Number.parseInt(digits, 16)));
 }
