@@ -79,6 +79,8 @@ test('a key that is withdrawn half-way leads back to the form, and the choice of
   await using app = await newStudentWithoutFiles();
   const { page, outside } = app;
   await connect(app);
+  await page.getByRole('combobox', { name: 'Language' }).selectOption('ko');
+  await page.getByRole('combobox', { name: '언어' }).selectOption('en');
   await page.getByRole('checkbox', { name: '자료구조', checked: true }).uncheck();
   outside.answerNext('/assignments', () => new Response(null, { status: 500 }));
   await button(app.page, 'Continue').click();

@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
-import type { DreloSnapshot } from '#contracts/drelo';
+import type { DreloCourse } from '#contracts/drelo';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { changeDrelo, useDreloStatus } from '../data/drelo.ts';
@@ -37,10 +37,13 @@ const notSetUp = text(
 
 const setUniversity = callLocalService('lib/onboarding:setUniversity');
 
-const thisTermsCourses = ({ courses }: DreloSnapshot) =>
-  groupCoursesByTerm(courses).flatMap((group) =>
-    group.current ? group.courses.map(({ remoteId }) => remoteId) : [],
-  );
+/** The saved choice, or else this term's courses: derived, because a change of language reloads the page. */
+function offeredChoice(courses: DreloCourse[]): number[] {
+  const saved = selectedRemoteIds(courses);
+  if (saved.length > 0) return saved;
+  const thisTerm = groupCoursesByTerm(courses).filter(({ current }) => current);
+  return thisTerm.flatMap((group) => group.courses.map(({ remoteId }) => remoteId));
+}
 
 export function CoursesStep({ onDone }: { onDone(): void }) {
   const { state, error: loadError, refresh } = useDreloStatus();
@@ -62,11 +65,10 @@ export function CoursesStep({ onDone }: { onDone(): void }) {
   }
 
   const { account, courses } = state;
-  const selection = pending ?? selectedRemoteIds(courses);
+  const selection = pending ?? offeredChoice(courses);
 
   async function connect(token: string, siteUrl: string) {
-    const connected = await changeDrelo({ action: 'connect', token, siteUrl });
-    if (!account) setPending(thisTermsCourses(connected));
+    await changeDrelo({ action: 'connect', token, siteUrl });
   }
 
   async function saveSelection() {
