@@ -16,17 +16,17 @@ import { type Place, screenNames } from './place.ts';
 
 const thisSemester = text('This semester', '이번 학기');
 
-/** The course that the student is looking at, or else a semester. A folder takes no new questions. */
+/** The course that the student is looking at, or else a semester: folders and unticked courses take no questions. */
 function defaultAssistantTarget(
   place: Place,
-  { terms, defaultTermId, selectedTermId }: Navigation,
+  { terms, defaultTermId, selectedTermId, untickedCourseIds }: Navigation,
 ): ActiveAssistant {
-  if (place.course) {
+  if (place.course && !untickedCourseIds.includes(place.course)) {
     const label = findCourse(terms, place.course)?.title ?? screenNames.course();
     return { scope: { kind: 'course', id: place.course }, label };
   }
   const named = place.term === 'all' ? undefined : place.term;
-  const term = place.path === '/library' ? selectedTermId : (named ?? defaultTermId);
+  const term = place.course || place.path === '/library' ? selectedTermId : (named ?? defaultTermId);
   return {
     scope: { kind: 'semester', term },
     label: terms.find(({ id }) => id === term)?.label ?? thisSemester(),

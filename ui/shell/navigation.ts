@@ -49,5 +49,6 @@ export function useNavigation(place: Place) {
     failed: Boolean(loadedTerms.error || loadedFolders.error),
     defaultTermId: defaultTermId(termList, dreloCourses),
     selectedTermId: termId,
+    untickedCourseIds: dreloCourses.flatMap(({ id, selected }) => (selected ? [] : id)),
   };
 }

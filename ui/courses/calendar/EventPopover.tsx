@@ -85,9 +85,11 @@ function EventActions({ entry, close }: { entry: CalendarEntry; close: () => voi
             {viewSource()}
           </Button>
         )}
-        <Button variant="ghost" onClick={ask}>
-          {askAbout()}
-        </Button>
+        {entry.course.isSynced && ( // the assistant reads no archived course
+          <Button variant="ghost" onClick={ask}>
+            {askAbout()}
+          </Button>
+        )}
       </div>
       {error && <Notice failed>{error}</Notice>}
     </>
