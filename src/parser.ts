@@ -7,14 +7,13 @@ import type { PlainFailure } from './failures.ts';
  * plain values. A field of the record itself may hold bytes, which travel as bytes.
  */
 interface ParserCalls {
-  /** The PDF stays open for the calls that follow. */
-  openPdf(request: { bytes: Uint8Array }): { pageCount: number };
+  /** The PDF that waits at this address. It stays open for the calls that follow. */
+  openPdf(request: { address: string }): { pageCount: number };
   /** Each page's text on one line. It ends with the page at which they together pass `maxLength`. */
   readPdfText(request: { maxLength: number }): { pageTexts: string[] };
   readPdfLabels(request: object): { pageLabels: string[] | null };
   /** `image` is a JPEG data URL. `marks` take the place of those that the file itself holds. */
   drawPdfPage(request: { page: number; marks?: PageAnnotations | null }): { image: string };
-  /** After it, the open PDF can only be copied from. */
   copyPdfPages(request: { pages: number[] }): { bytes: Uint8Array };
   /** `bytes` is a .pptx file in the request, and a PDF in the answer. */
   convertPresentation(request: { bytes: Uint8Array; locale: Locale }): {
@@ -36,7 +35,7 @@ export type ParserHandlers = {
 /** The page's one global function, through which every call enters. */
 export const parserEntry = 'answerParserCall';
 
-/** Under this path the page fetches the bytes of a request, and puts those of its answer. */
+/** Under this path the page fetches the bytes of a request, and puts those of its answer, range by range. */
 export const parserBytesPath = '/bytes/';
 
 /** A record on its way: its plain fields, and for each field of bytes the path at which they wait. */
@@ -62,15 +61,12 @@ export async function readBytes({ headers, body }: Request | Response): Promise<
 
 export async function packRecord(
   record: object,
-  put: (path: string, bytes: Uint8Array) => unknown,
+  offer: (bytes: Uint8Array) => string | Promise<string>,
 ): Promise<PackedRecord> {
   const packed: PackedRecord = { values: {}, paths: {} };
   for (const [field, value] of Object.entries(record)) {
-    if (value instanceof Uint8Array) {
-      const path = parserBytesPath + crypto.randomUUID();
-      await put(path, value);
-      packed.paths[field] = path;
-    } else packed.values[field] = value;
+    if (value instanceof Uint8Array) packed.paths[field] = await offer(value);
+    else packed.values[field] = value;
   }
   return packed;
 }

@@ -6,6 +6,7 @@ import {
   type ParserHandlers,
   type ParserReply,
   packRecord,
+  parserBytesPath,
   parserEntry,
   readBytes,
   unpackRecord,
@@ -39,11 +40,18 @@ async function takeBytes(path: string): Promise<Uint8Array> {
   return readBytes(response);
 }
 
-/** As a blob, which the browser streams instead of copying it from process to process. */
-function putBytes(path: string, bytes: Uint8Array): Promise<Response> {
-  const body = new Blob([bytes as Uint8Array<ArrayBuffer>]);
+const PIECE_BYTES = 2 ** 22;
+
+/** In pieces, because a request's body lies in the memory of three processes at once. */
+async function putBytes(bytes: Uint8Array): Promise<string> {
+  const path = parserBytesPath + crypto.randomUUID();
+  for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
+    const body = bytes.slice(start, start + PIECE_BYTES);
+    const range = `bytes ${start}-${start + body.length - 1}/${bytes.length}`;
+    await fetch(path, { method: 'PUT', headers: { 'content-range': range }, body });
+  }
   release(bytes);
-  return fetch(path, { method: 'PUT', body });
+  return path;
 }
 
 Object.assign(window, { [parserEntry]: answer });

@@ -1,13 +1,12 @@
 import type { ParserHandlers } from '#contracts/parser';
 import type { PageAnnotations } from '#core/schemas/annotations';
-import { release } from '#shared/release';
 import {
   copyPages,
+  fetchPdfInBackground,
   hideMarks,
   loadPageBitmap,
   loadPageLabels,
   loadPlainText,
-  openPdfInBackground,
   type PageSize,
   type PdfDocument,
   renderPageJpeg,
@@ -19,9 +18,9 @@ const JPEG = { quality: 0.85 };
 
 let doc: PdfDocument;
 
-export const openPdf: ParserHandlers['openPdf'] = async ({ bytes }) => {
+export const openPdf: ParserHandlers['openPdf'] = async ({ address }) => {
   doc?.destroy(); // that of the last call, if the page is used again
-  doc = await openPdfInBackground(bytes);
+  doc = await fetchPdfInBackground(address);
   return { pageCount: doc.pageCount };
 };
 
@@ -39,11 +38,9 @@ export const readPdfLabels: ParserHandlers['readPdfLabels'] = async () => ({
   pageLabels: await loadPageLabels(doc),
 });
 
-export const copyPdfPages: ParserHandlers['copyPdfPages'] = async ({ pages }) => {
-  // The worker that copies has the file already, and a split needs the memory of a second one.
-  release(await doc.file.content.read());
-  return { bytes: await copyPages(doc, pages) };
-};
+export const copyPdfPages: ParserHandlers['copyPdfPages'] = async ({ pages }) => ({
+  bytes: await copyPages(doc, pages),
+});
 
 export const drawPdfPage: ParserHandlers['drawPdfPage'] = async ({ page, marks }) => {
   const size = doc.viewport(page);

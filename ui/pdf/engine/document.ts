@@ -91,6 +91,11 @@ export function openPdfInBackground(bytes: Uint8Array): Promise<PdfDocument> {
   return openOn(backgroundEngine, bytes);
 }
 
+/** The same, straight from the host into that worker. */
+export function fetchPdfInBackground(url: string): Promise<PdfDocument> {
+  return openFile(backgroundEngine, new PdfFile(new RemoteContent(url, { mayBeDamaged: true })));
+}
+
 export async function countPdfPages(bytes: Uint8Array): Promise<number> {
   const doc = await openPdfInBackground(bytes);
   doc.destroy();

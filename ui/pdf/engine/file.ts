@@ -32,11 +32,14 @@ export class RemoteContent implements PdfContent {
   /** Of the host's answer. */
   headers: Record<string, string> = {};
   readonly #url: string;
+  readonly #mayBeDamaged: boolean;
   #holder: { thread: EngineThread; document: number } | undefined;
   #bytes: Promise<Uint8Array> | undefined;
 
-  constructor(url: string) {
+  /** A stored PDF was checked when it came. */
+  constructor(url: string, { mayBeDamaged = false } = {}) {
     this.#url = url;
+    this.#mayBeDamaged = mayBeDamaged;
   }
 
   read(): Promise<Uint8Array> {
@@ -49,7 +52,7 @@ export class RemoteContent implements PdfContent {
 
   async openIn(thread: EngineThread, document: number): Promise<void> {
     if (this.#holder) return copyInto(thread, document, await this.read());
-    this.headers = await thread.send('fetch', { document, url: this.#url });
+    this.headers = await thread.send('fetch', { document, url: this.#url, mayBeDamaged: this.#mayBeDamaged });
     this.#holder = { thread, document };
   }
 

@@ -29,7 +29,7 @@ interface EngineOperations {
     request: OfDocument & { size: number; offset: number; piece: Uint8Array<ArrayBuffer> },
   ): Uint8Array<ArrayBuffer>;
   /** Opens the file at that address, and returns the headers that it came with. */
-  fetch(request: OfDocument & { url: string }): Record<string, string>;
+  fetch(request: OfDocument & { url: string; mayBeDamaged: boolean }): Record<string, string>;
   bytes(request: OfDocument): Uint8Array<ArrayBuffer>;
   close(request: OfDocument): void;
   viewports(request: OfDocument): PageViewport[];

@@ -25,7 +25,7 @@ test('a cancellation ends the call that waits for a hanging page', async () => {
   const bytes = await textPdf({});
   let call: Promise<unknown> | undefined;
   const work = withParser({ signal: cancel.signal }, (parser) => {
-    call = parser.call('openPdf', { bytes });
+    call = parser.call('openPdf', { address: parser.offer(bytes) });
     return call;
   });
   await expect(work).rejects.toBe(reason);

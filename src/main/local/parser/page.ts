@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import { fromPlain } from '#contracts/failures';
 import {
   type ParserAnswer,
@@ -19,6 +20,8 @@ export const LIMIT_MS = 180_000;
 
 export interface ParserPage extends Pick<HiddenPage, 'print'> {
   call<Call extends ParserCall>(call: Call, request: ParserRequest<Call>): Promise<ParserAnswer<Call>>;
+  /** Returns the address at which the page can fetch these bytes, once. */
+  offer(bytes: Uint8Array): string;
 }
 
 /**
@@ -50,8 +53,9 @@ function parserOf(page: HiddenPage, waiting: WaitingBytes, removed: AbortSignal)
   const whileThere = <Result>(answer: Promise<Result>) => abortable(answer, removed);
   return {
     print: (options) => whileThere(page.print(options)),
+    offer: waiting.offer,
     async call<Call extends ParserCall>(call: Call, request: ParserRequest<Call>) {
-      const packed = await packRecord(request, waiting.put);
+      const packed = await packRecord(request, waiting.offer);
       const script = `${parserEntry}(...${JSON.stringify([call, packed])})`;
       const reply = (await whileThere(page.evaluate(script))) as ParserReply;
       if ('failure' in reply) throw fromPlain(reply.failure);
@@ -64,8 +68,10 @@ function parserOf(page: HiddenPage, waiting: WaitingBytes, removed: AbortSignal)
 class WaitingBytes {
   readonly #byPath = new Map<string, Uint8Array>();
 
-  readonly put = (path: string, bytes: Uint8Array): void => {
+  readonly offer = (bytes: Uint8Array): string => {
+    const path = parserBytesPath + randomUUID();
     this.#byPath.set(path, bytes);
+    return path;
   };
 
   readonly take = (path: string): Uint8Array => {
@@ -78,7 +84,10 @@ class WaitingBytes {
   async serve(request: Request): Promise<Response> {
     const { pathname } = new URL(request.url);
     if (request.method === 'PUT') {
-      this.put(pathname, await readBytes(request));
+      const [, start, size] = /(\d+)-\d+\/(\d+)/.exec(request.headers.get('content-range') ?? '') ?? [];
+      const whole = this.#byPath.get(pathname) ?? new Uint8Array(Number(size));
+      this.#byPath.set(pathname, whole);
+      whole.set(await readBytes(request), Number(start));
       return new Response(null, { status: 204 });
     }
     return this.#byPath.has(pathname) ? bytesResponse(this.take(pathname)) : notFound();

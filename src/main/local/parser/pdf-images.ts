@@ -29,7 +29,7 @@ async function drawPages(
   bytes: Uint8Array,
   maxLength: number,
 ): Promise<string[] | undefined> {
-  const { pageCount } = await parser.call('openPdf', { bytes });
+  const { pageCount } = await parser.call('openPdf', { address: parser.offer(bytes) });
   const images: string[] = [];
   let length = 0;
   let next = 1;

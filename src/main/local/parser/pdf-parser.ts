@@ -54,7 +54,7 @@ export function pdfParser(withParser: WithParser): PdfParser {
       pageFor(bytes)({ signal: options.signal }, (parser) => extract(parser, bytes, options)),
     withPdf: (bytes, signal, work) =>
       pageFor(bytes)({ signal }, async (parser) => {
-        const { pageCount } = await parser.call('openPdf', { bytes });
+        const { pageCount } = await parser.call('openPdf', { address: parser.offer(bytes) });
         return work({
           pageCount,
           copyPages: async (pages) => (await parser.call('copyPdfPages', { pages })).bytes,
@@ -68,7 +68,7 @@ async function extract(
   bytes: Uint8Array,
   { withPageImages, labelsOnly, overlays = [] }: ExtractionOptions,
 ): Promise<CoursePdfExtraction> {
-  const { pageCount: pages } = await parser.call('openPdf', { bytes });
+  const { pageCount: pages } = await parser.call('openPdf', { address: parser.offer(bytes) });
   if (labelsOnly) return { text: '', pages, ...(await parser.call('readPdfLabels', {})) };
 
   const { pageTexts } = await parser.call('readPdfText', { maxLength: MAX_TEXT_LENGTH });

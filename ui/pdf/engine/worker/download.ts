@@ -1,3 +1,4 @@
+import { NO_TABLE } from '#shared/pdf-search';
 import { MAX_DOCUMENT_BYTES } from '../protocol.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
 
@@ -10,7 +11,7 @@ function refuse(): never {
   throw new Refusal('fetch');
 }
 
-/** Into a new block of the engine's memory, which is the caller's. */
+/** Into a new block of the engine's memory, which is the caller's. It has room for `NO_TABLE` behind the file. */
 export async function download(pdfium: Pdfium, url: string) {
   const { status, headers, body } = await fetch(url).catch(refuse);
   const size = Number(headers.get('content-length'));
@@ -18,7 +19,7 @@ export async function download(pdfium: Pdfium, url: string) {
     await body?.cancel();
     refuse();
   }
-  const block = pdfium.allocate(size);
+  const block = pdfium.allocate(size + NO_TABLE.length);
   const reader = body.getReader({ mode: 'byob' });
   for (let filled = 0; filled < size; ) {
     if (!piece.byteLength) piece = new ArrayBuffer(PIECE_BYTES); // also after a read that failed

@@ -68,10 +68,13 @@ const operations: {
       documents.set(document, await OpenDocument.checked(pdfium, arriving, size));
     return piece;
   },
-  async fetch({ document, url }) {
+  async fetch({ document, url, mayBeDamaged }) {
     if (!pdfium) throw new Refusal('load');
     const { block, size, headers } = await download(pdfium, url);
-    documents.set(document, new OpenDocument(pdfium, block, size));
+    const found = mayBeDamaged
+      ? await OpenDocument.checked(pdfium, block, size)
+      : new OpenDocument(pdfium, block, size);
+    documents.set(document, found);
     return headers;
   },
   bytes: (request) => opened(request).copyOfFile(),
