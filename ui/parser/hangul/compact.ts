@@ -23,6 +23,14 @@ const TOUCHING = 0.2;
 const CONDENSED =
   /<text transform="translate\(([\d.]+),([\d.]+)\) scale\(([\d.]+),1\)"(?=[^>]*>[가-힣A-Za-z\d]<)/g;
 
+/** Pieces in a row that differ in nothing but their place along the line, and the room that they fill. */
+const ROOM = '(?: textLength="[^"]*" lengthAdjust="spacingAndGlyphs")?';
+const LINE = new RegExp(
+  `<text x="[^"]*" (y="[^>]*?)${ROOM}>[^<]*</text>(?:\\s*<text x="[^"]*" \\1${ROOM}>[^<]*</text>)+`,
+  'g',
+);
+const PIECE = new RegExp(`<text( x="[^"]*") [^>]*?(${ROOM})>([^<]*)</text>\\s*`, 'g');
+
 function joinSyllables(row: string, attributes: string): string {
   if (/textLength|rotate|matrix/.test(attributes)) return row;
   const syllables = [...row.matchAll(SYLLABLE)];
@@ -49,11 +57,16 @@ function joinWords(row: string, attributes: string): string {
     .join('');
 }
 
+/** The browser lays out a line of pieces much faster than as many texts. */
+const joinPieces = (line: string, attributes: string) =>
+  `<text ${attributes}>${line.replace(PIECE, '<tspan$1$2>$3</tspan>')}</text>`;
+
 /** The same drawing, in a fraction of the markup. */
 export function compact(markup: string): string {
   return markup
     .replace(SAME_FONTS, (row, fonts: string) => `<g${fonts}>${row.replaceAll(fonts, '')}</g>`)
     .replace(CONDENSED, (_, x, y, scale) => `<text x="${x / scale}" y="${y}" transform="scale(${scale},1)"`)
     .replace(SYLLABLES, joinSyllables)
-    .replace(LETTERS, joinWords);
+    .replace(LETTERS, joinWords)
+    .replace(LINE, joinPieces);
 }

@@ -2,7 +2,7 @@ import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
 import { conversion_failed, conversion_needs_program } from '#messages/conversion';
 import type { Locale } from '#messages/text';
-import type { WithParser } from '../parser/index.ts';
+import { reusingPages, type WithParser } from '../parser/index.ts';
 import { isWordFile, isZipBomb } from './container.ts';
 import { findConverter } from './find-converter.ts';
 import { convertWithProgram } from './programs.ts';
@@ -22,11 +22,14 @@ interface OfficeParts {
 /** Makes PDFs of Word, Hangul and PowerPoint files. A failure says why in the student's words. */
 export class OfficeConverter {
   readonly #parts: OfficeParts;
+  /** Loading the engine for Hangul files takes longer than using it. */
+  readonly #withHangulPage: WithParser;
   readonly #running = new Set<Promise<unknown>>();
   readonly #closing = new AbortController();
 
   constructor(parts: OfficeParts) {
     this.#parts = parts;
+    this.#withHangulPage = reusingPages(parts.withParser);
   }
 
   async convertOfficePdf(
@@ -75,14 +78,14 @@ export class OfficeConverter {
     this.#running.add(converted);
     const bytes = await converted.finally(() => this.#running.delete(converted));
     const { pageCount } = await this.#parts.withParser({ signal }, (parser) =>
-      parser.call('openPdf', { bytes }),
+      parser.call('openPdf', { address: parser.offer(bytes) }),
     );
     return { bytes, pageCount };
   }
 
   /** No student can install rhwp, so its engine comes with the app, and runs in a hidden page. */
   #printHangul(bytes: Uint8Array, signal: AbortSignal): Promise<ConvertedPdf> {
-    return this.#parts.withParser({ signal, limitMs: LIMIT_MS }, async (parser) => {
+    return this.#withHangulPage({ signal, limitMs: LIMIT_MS }, async (parser) => {
       const { pageCount } = await parser.call('layOutHangul', { bytes });
       // Each sheet brings its own size.
       return { bytes: await parser.print({ landscape: false }), pageCount };
