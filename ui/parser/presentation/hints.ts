@@ -8,6 +8,14 @@ export interface Hint {
   tabStops?: TabStop[];
   /** A table cell's text runs this way. */
   direction?: 'up' | 'down';
+  /** Lines from corner to corner of a table cell. */
+  diagonals?: Diagonal[];
+}
+
+export interface Diagonal {
+  to: 'bottom right' | 'top right';
+  colour: string;
+  width: number;
 }
 
 export interface TabStop {

@@ -71,6 +71,11 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
     { shown: [150, 480, 200, 60], empty: [150, 200, 200, 280] },
   ],
   [
+    'shrinks as far as its box asks for',
+    shape([0, 200, 400, 100], { body: '<a:bodyPr><a:normAutofit/></a:bodyPr>', paragraphs: lines(6) }),
+    { shown: [0, 200, 400, 100], empty: [0, 310, 960, 230] },
+  ],
+  [
     'in columns stays in its box',
     shape([0, 0, 800, 170], { body: '<a:bodyPr numCol="2"/>', paragraphs: lines(8) }),
     { shown: [400, 0, 400, 170], empty: [0, 175, 960, 300] },
@@ -84,6 +89,15 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
   const count = await lookAtSlide({ shapes });
   expect(count(shown)).toBeGreaterThan(100);
   expect(count(empty)).toBe(0);
+});
+
+test("a table cell's diagonal line is drawn, also where the cell is empty", async () => {
+  const line = `<a:lnBlToTr w="38100">${deck.fill('FF0000')}</a:lnBlToTr>`;
+  const cell = `<a:tc><a:txBody><a:bodyPr/><a:p/></a:txBody><a:tcPr>${line}</a:tcPr></a:tc>`;
+  const table = `<a:tbl><a:tblGrid><a:gridCol w="${400 * 9525}"/></a:tblGrid><a:tr h="${400 * 9525}">${cell}</a:tr></a:tbl>`;
+  const count = await lookAtSlide({ shapes: deck.frame([0, 0, 400, 400], 'table', table) });
+  const [rising, falling] = [count([300, 0, 100, 100]), count([0, 0, 100, 100])];
+  expect([rising > 200, falling]).toEqual([true, 0]);
 });
 
 test('a chart is drawn in its finished state, also in a page that gets no animation frame', async () => {

@@ -1,4 +1,4 @@
-import type { Hint, TabStop } from '../hints.ts';
+import type { Diagonal, Hint, TabStop } from '../hints.ts';
 
 const USUAL_TAB_WIDTH = 96;
 
@@ -52,10 +52,19 @@ function setTabs(paragraph: HTMLElement, stops: TabStop[]) {
   end.remove();
 }
 
+/** The middle of a gradient towards one corner runs through the two beside it. */
+function diagonalLine({ to, colour, width }: Diagonal) {
+  const towards = to === 'top right' ? 'bottom right' : 'top right';
+  const [start, end] = [`calc(50% - ${width / 2}px)`, `calc(50% + ${width / 2}px)`];
+  return `linear-gradient(to ${towards}, transparent ${start}, ${colour} ${start} ${end}, transparent ${end})`;
+}
+
 export function followHints(hints: [HTMLElement, Hint][]): void {
-  for (const [paragraph, { columns, tabStops, direction }] of hints) {
+  for (const [paragraph, { columns, tabStops, direction, diagonals }] of hints) {
     if (columns && paragraph.parentElement) setInColumns(paragraph.parentElement, columns);
     if (tabStops) setTabs(paragraph, tabStops);
+    const cell = paragraph.closest('td');
+    if (diagonals && cell) cell.style.backgroundImage = diagonals.map(diagonalLine).join();
     if (direction) {
       const writingMode = direction === 'up' ? 'sideways-lr' : 'vertical-rl';
       Object.assign(paragraph.style, { writingMode, display: 'inline-block', width: 'auto' });
