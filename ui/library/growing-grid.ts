@@ -1,7 +1,10 @@
 // Thousands of cards take seconds to render, so the grid has only those that the student has come near.
 import { type KeyboardEvent, startTransition, useCallback, useLayoutEffect, useRef, useState } from 'react';
 
-const MORE_CARDS = 40;
+/** Fill a usual window at once. */
+const FIRST_CARDS = 24;
+/** Few enough to be drawn within a frame while the student scrolls. */
+const MORE_CARDS = 12;
 
 const linksOf = (grid: HTMLElement | null) => [
   ...(grid?.querySelectorAll<HTMLElement>('[data-library-document-card] > a') ?? []),
@@ -12,18 +15,20 @@ export function useGrowingGrid(query: string, documentCount: number) {
   const gridRef = useRef<HTMLUListElement>(null);
   const [shown, setShown] = useState<{ query: string; limit: number; focus?: number }>({
     query,
-    limit: MORE_CARDS,
+    limit: FIRST_CARDS,
   });
-  if (shown.query !== query) setShown({ query, limit: MORE_CARDS });
+  if (shown.query !== query) setShown({ query, limit: FIRST_CARDS });
 
+  const { focus } = shown;
   useLayoutEffect(() => {
-    if (shown.focus !== undefined) linksOf(gridRef.current)[shown.focus]?.focus();
-  }, [shown]);
+    if (focus !== undefined) linksOf(gridRef.current)[focus]?.focus();
+  }, [focus]);
 
   /** For an element after the last card. */
   const growWhenNear = useCallback((end: HTMLElement | null) => {
     if (!end) return;
-    const grow = () => setShown(({ query, limit }) => ({ query, limit: limit + MORE_CARDS }));
+    // Keeps a focus that was asked for meanwhile.
+    const grow = () => setShown((now) => ({ ...now, limit: now.limit + MORE_CARDS }));
     const nearness = new IntersectionObserver(
       (changes) => changes.at(-1)?.isIntersecting && startTransition(grow),
       { root: end.closest('.desktop-page'), rootMargin: '1500px 0px' },
