@@ -6,27 +6,26 @@ export interface SlideAnchor {
   page: number;
   /** From the top of what scrolls. */
   top: number;
-  inHeading: boolean;
 }
 
-/** From the top down; those at one height stay in the order of the text. */
-export function collectSlideAnchors(container: HTMLElement): SlideAnchor[] {
-  const origin = container.getBoundingClientRect().top - container.scrollTop;
-  return [...container.querySelectorAll<HTMLElement>('[data-slide-page]')]
-    .filter((chip) => chip.checkVisibility()) // in a closed explanation it has no place
-    .flatMap((chip) => {
-      const heading = chip.closest('h1, h2, h3, h4, h5, h6');
-      const top = Math.max(0, (heading ?? chip).getBoundingClientRect().top - origin - ANCHOR_OFFSET);
-      const pages = (chip.dataset.slidePages ?? chip.dataset.slidePage ?? '').split(',').map(Number);
-      return pages.filter((page) => page > 0).map((page) => ({ page, top, inHeading: heading !== null }));
-    })
+/**
+ * The places of all pages or of one, from the top down. Headings say which page is being read; links in the text do
+ * so only where no heading does, and are measured only then: that may lay out text that is out of sight.
+ */
+export function collectSlideAnchors(container: HTMLElement, only?: number): SlideAnchor[] {
+  const places = [...container.querySelectorAll<HTMLElement>('[data-slide-page]')].flatMap((chip) => {
+    if (chip.closest('details:not([open]) > .study-explanation-content')) return []; // folded away
+    const heading = chip.closest('h1, h2, h3, h4, h5, h6');
+    const pages = (chip.dataset.slidePages ?? chip.dataset.slidePage ?? '').split(',').map(Number);
+    return pages
+      .filter((page) => page > 0 && page === (only ?? page))
+      .map((page) => ({ page, element: heading ?? chip, inHeading: heading !== null }));
+  });
+  const inHeadings = places.filter(({ inHeading }) => inHeading);
+  const origin = container.getBoundingClientRect().top - container.scrollTop + ANCHOR_OFFSET;
+  return (inHeadings.length > 0 ? inHeadings : places)
+    .map(({ page, element }) => ({ page, top: Math.max(0, element.getBoundingClientRect().top - origin) }))
     .sort((one, other) => one.top - other.top);
-}
-
-/** Headings say which page is being read; links in the text do so only where no heading does. */
-export function preferHeadings(anchors: SlideAnchor[]): SlideAnchor[] {
-  const inHeadings = anchors.filter(({ inHeading }) => inHeading);
-  return inHeadings.length > 0 ? inHeadings : anchors;
 }
 
 /** Where a heading names several pages, `preferred` stays the one that is read. */

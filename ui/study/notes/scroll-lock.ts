@@ -2,7 +2,7 @@
 import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useState } from 'react';
 import { clampScrollTop, createSmoothScroller, SCROLL_KEYS } from '../../pdf/viewer/index.ts';
 import type { NotesLink, ToolProps } from '../tools/inputs.ts';
-import { collectSlideAnchors, pageAtReadingLine, preferHeadings, type SlideAnchor } from './anchors.ts';
+import { collectSlideAnchors, pageAtReadingLine, type SlideAnchor } from './anchors.ts';
 
 /** Pixels below the top of what is seen. */
 const READING_LINE = 48;
@@ -45,8 +45,8 @@ class ScrollLock {
     const container = this.#container.current;
     if (!container?.checkVisibility()) return false;
     const page = Math.round(wanted);
-    this.#anchors = collectSlideAnchors(container);
-    const [anchor] = preferHeadings(this.#anchors.filter((candidate) => candidate.page === page));
+    this.forgetAnchors();
+    const [anchor] = collectSlideAnchors(container, page);
     if (!anchor) return false;
     this.#currentPage = page;
     this.#suppressedPage = undefined;
@@ -103,7 +103,7 @@ class ScrollLock {
     const container = this.#container.current;
     if (!container) return undefined;
     this.#anchors ??= collectSlideAnchors(container);
-    return pageAtReadingLine(preferHeadings(this.#anchors), container.scrollTop + READING_LINE, preferred);
+    return pageAtReadingLine(this.#anchors, container.scrollTop + READING_LINE, preferred);
   }
 
   #driveSlides(page: number, highlight: boolean): void {
