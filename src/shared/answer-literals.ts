@@ -1,6 +1,5 @@
 // In the code and the formulas of an answer, brackets mean themselves: `a[1]` cites nothing.
-
-const code = [/```[\s\S]*?```/, /(?<=^ {0,3})~~~[\s\S]*?~~~/, /(?<=^ {0,3})(?:```|~~~)[\s\S]*/, /`[^`\n]+`/];
+import { splitLiterals } from './markdown-code.ts';
 
 const formulas = [
   /\$\$[\s\S]+?\$\$/,
@@ -9,16 +8,19 @@ const formulas = [
   // The dollar signs of prices, as in "$5 or $10", don't enclose their text this tightly.
   /(?<!\\)\$(?![\s$])[^$\n]*[^\s$\\]\$(?!\d)/,
 ];
-
-const anyOf = (patterns: RegExp[]) => patterns.map(({ source }) => source).join('|');
-const literals = new RegExp(`(${anyOf(code)})|${anyOf(formulas)}`, 'gm');
+const formula = new RegExp(formulas.map(({ source }) => source).join('|'));
 
 /** What looks like a formula but holds one of these is prose between two dollar signs. */
 const reference = /\[\[(?:evidence:|record:|page:|e\d+\]\])|\]\((?:slide|source):/;
 
 /** Replaces each piece of code and each formula. */
 export const replaceLiterals = (text: string, replace: (literal: string) => string): string =>
-  text.replace(literals, (span, isCode) => (isCode || !reference.test(span) ? replace(span) : span));
+  splitLiterals(text, formula)
+    .map(({ kind, content }) => {
+      const isProse = kind === 'prose' || (kind === 'formula' && reference.test(content));
+      return isProse ? content : replace(content);
+    })
+    .join('');
 
 /** Changes an answer while its code and formulas are out of sight. */
 export function outsideLiterals(text: string, change: (prose: string) => string): string {

@@ -5,6 +5,7 @@ test.each([
   ['a $x$ b', ['q:part:0', null, 'q:part:1']],
   ['`a` \\(b\\) costs \\$5 or \\$6', [null, null, null, 'q:part:0']],
   ['see\n```\nnever $closed', ['q:part:0', null]],
+  ['``a`b`` means `` ` ``', [null, 'q:part:0', null]],
 ])('of %j only the prose may be classified again', (text, ids) => {
   const parts = splitField({ id: 'q', text });
   expect(parts.map(({ candidateId }) => candidateId)).toEqual(ids);

@@ -33,6 +33,7 @@ describe('an answer as it is shown', () => {
     ['From $5 [[e1]] to 10$ and $7', 'From $5 [1] to 10$ and $7'],
     ['Start with [5, 2, 4] [[e1]]', 'Start with [5, 2, 4] [1]'],
     ['## Slide 9\n[Slide 12][[e1]] `[slides 3-5]`', '### Slide 9\n(Slide 12)[1] (slides 3-5)'],
+    ['``a`[7]`` [[e1]]', '``a`[7]`` [1]'],
     ['<MIVEX_LITERAL_0> `$&` [[e1]]', '<MIVEX_LITERAL_0> `$&` [1]'],
   ])('%j', (written, shown) => {
     expect(formatAssistantCitations(written, citations, bindings)).toBe(shown);

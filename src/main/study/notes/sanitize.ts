@@ -1,5 +1,5 @@
 // Mends the defects that a model's notes have again and again, before they are stored. Code stays as it is.
-import { fencedLines, mapOutsideFences, mapOutsideInlineCode } from '#shared/markdown-code';
+import { blankCode, mapOutsideFences, mapOutsideInlineCode } from '#shared/markdown-code';
 import { stripSourceBoundaryMarkers } from '#shared/source-boundary';
 
 const partCounter = /\(\s*\d+\s*(?:\/|of)\s*\d+\s*\)\s*(?=\[slide|$)/gi;
@@ -36,11 +36,11 @@ const repairProse = (prose: string) =>
 /** An explanation that is left open ends before the next one, or the next heading. */
 function balanceDetailsTags(markdown: string): string {
   const lines = markdown.split('\n');
-  const fenced = fencedLines(lines);
+  const withoutCode = blankCode(markdown).split('\n');
   const balanced: string[] = [];
   let isOpen = false;
   for (const [index, line] of lines.entries()) {
-    const prose = fenced[index] ? '' : line.replace(/`[^`]*`/g, '``');
+    const prose = withoutCode[index] ?? '';
     const opens = prose.includes('<details>');
     if (prose.includes('</details>')) isOpen = false;
     else if (opens || /^#{1,6} /.test(prose)) {
