@@ -72,6 +72,8 @@ export interface PdfReadResult extends PdfState {
  */
 export const PDF_ROUTE = '/pdfs/';
 export const PDF_STATE_HEADER = 'x-mivex-pdf-state';
+/** Asked with `?page=`, the answer begins with so many bytes of a small PDF in which only that page has content. */
+export const OPENING_PAGE_HEADER = 'x-mivex-opening-page';
 
 export interface PdfSaveResult {
   revision: string;

@@ -15,7 +15,17 @@ import { TutorialProvider } from './tutorial/index.ts';
 
 // Every screen is a piece of its own, loaded when the student first goes there.
 const LibraryPage = lazyRouteComponent(() => import('./library/index.ts'), 'LibraryPage');
-const loadStudy = () => import('./study/index.ts');
+let study: Promise<typeof import('./study/index.ts')> | undefined;
+
+/** Kept, because even a second import answers only after the workspace has rendered. */
+function loadStudy() {
+  study ??= import('./study/index.ts').catch((error) => {
+    study = undefined; // the next visit tries again
+    throw error;
+  });
+  return study;
+}
+
 const StudyWorkspace = lazyRouteComponent(loadStudy, 'StudyWorkspace');
 const OnboardingPage = lazyRouteComponent(() => import('./onboarding/index.ts'), 'OnboardingPage');
 const SettingsPage = lazyRouteComponent(() => import('./settings/index.ts'), 'SettingsPage');

@@ -30,8 +30,8 @@ function textOn(page: number) {
   return length ? engine.pdfium.UTF16ToString(textAt) : '';
 }
 
-/** Draws the page with its annotations. Returns the colour so many points from its left and bottom edges. */
-function coloursOn(page: number) {
+/** The page with its annotations, a pixel to a point. */
+function drawn(page: number) {
   const width = Math.round(engine.FPDF_GetPageWidthF(page));
   const height = Math.round(engine.FPDF_GetPageHeightF(page));
   const bitmap = engine.FPDFBitmap_Create(width, height, 1);
@@ -41,11 +41,16 @@ function coloursOn(page: number) {
   const start = engine.FPDFBitmap_GetBuffer(bitmap);
   const pixels = Buffer.from(memory().subarray(start, start + width * height * 4));
   engine.FPDFBitmap_Destroy(bitmap);
-  return (x: number, y: number) => {
+  return { width, height, pixels };
+}
+
+/** Returns the colour so many points from the left and bottom edges. */
+const coloursOf =
+  ({ width, height, pixels }: ReturnType<typeof drawn>) =>
+  (x: number, y: number) => {
     const at = ((height - 1 - y) * width + x) * 4;
     return `#${pixels.toString('hex', at, at + 3)}`;
   };
-}
 
 export function lookAt(pdf: Uint8Array, pageNumber = 1) {
   const block = malloc(pdf.length);
@@ -54,11 +59,13 @@ export function lookAt(pdf: Uint8Array, pageNumber = 1) {
   const page = document && engine.FPDF_LoadPage(document, pageNumber - 1);
   try {
     if (!page) throw new Error(`Another reader cannot open page ${pageNumber}.`);
+    const picture = drawn(page);
     return {
       pageCount: engine.FPDF_GetPageCount(document),
       annotations: annotationsOn(page),
       text: textOn(page),
-      colourAt: coloursOn(page),
+      picture,
+      colourAt: coloursOf(picture),
       isProtected: engine.FPDF_GetSecurityHandlerRevision(document) > 0,
       neededRepair: !engine.FPDF_DocumentHasValidCrossReferenceTable(document),
     };

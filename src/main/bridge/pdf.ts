@@ -1,4 +1,4 @@
-import { PDF_STATE_HEADER } from '#contracts/pdf';
+import { OPENING_PAGE_HEADER, PDF_STATE_HEADER } from '#contracts/pdf';
 import type { Host } from '../host.ts';
 import { keepThumbnail, keptThumbnail } from '../local/working-pdf/index.ts';
 import type { Handlers } from './handlers.ts';
@@ -27,17 +27,22 @@ export const pdfHandlers = ({ workingPdf, database, desktop, window, scheduleAss
   }) satisfies Partial<Handlers>;
 
 /** Without content, the page asks for a read, which adopts the file or says what is wrong with it. */
-export async function servePdf({ workingPdf, scheduleAssistantIndex }: Host, id: string): Promise<Response> {
+export async function servePdf(
+  { workingPdf, scheduleAssistantIndex }: Host,
+  id: string,
+  page: number,
+): Promise<Response> {
   scheduleAssistantIndex(); // which puts off a warm-up that was about to begin
-  const file = await workingPdf.peek(id).catch(() => undefined);
+  const file = await workingPdf.peek(id, page).catch(() => undefined);
   if (!file) return new Response(null, { status: 204, headers: { 'cache-control': 'no-store' } });
-  const { state, size, bytes } = file;
+  const { state, size, openingPageSize, bytes } = file;
   return new Response(ReadableStream.from(bytes), {
     headers: {
       'content-type': 'application/octet-stream',
       'content-length': String(size),
       'cache-control': 'no-store',
       [PDF_STATE_HEADER]: JSON.stringify(state),
+      [OPENING_PAGE_HEADER]: String(openingPageSize),
     },
   });
 }

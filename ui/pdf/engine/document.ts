@@ -79,9 +79,9 @@ export function openPdfDocument(bytes: Uint8Array): Promise<PdfDocument> {
   return openOn(screenEngine, bytes);
 }
 
-/** The same for a PDF that the host serves, with the headers of its answer. */
-export async function fetchPdfDocument(url: string) {
-  const content = new RemoteContent(url);
+/** The same for a PDF that the host serves, with the headers of its answer. `page` can be drawn first. */
+export async function fetchPdfDocument(url: string, page: number) {
+  const content = new RemoteContent(url, page);
   const doc = await openFile(screenEngine, new PdfFile(content));
   return { doc, headers: content.headers };
 }
@@ -93,7 +93,7 @@ export function openPdfInBackground(bytes: Uint8Array): Promise<PdfDocument> {
 
 /** The same, straight from the host into that worker. */
 export function fetchPdfInBackground(url: string): Promise<PdfDocument> {
-  return openFile(backgroundEngine, new PdfFile(new RemoteContent(url, { mayBeDamaged: true })));
+  return openFile(backgroundEngine, new PdfFile(new RemoteContent(url)));
 }
 
 export async function countPdfPages(bytes: Uint8Array): Promise<number> {

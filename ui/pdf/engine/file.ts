@@ -32,14 +32,14 @@ export class RemoteContent implements PdfContent {
   /** Of the host's answer. */
   headers: Record<string, string> = {};
   readonly #url: string;
-  readonly #mayBeDamaged: boolean;
+  readonly #page?: number;
   #holder: { thread: EngineThread; document: number } | undefined;
   #bytes: Promise<Uint8Array> | undefined;
 
-  /** A stored PDF was checked when it came. */
-  constructor(url: string, { mayBeDamaged = false } = {}) {
+  /** With `page`, it is a stored PDF, of which that page can be drawn before the whole file has arrived. */
+  constructor(url: string, page?: number) {
     this.#url = url;
-    this.#mayBeDamaged = mayBeDamaged;
+    this.#page = page;
   }
 
   read(): Promise<Uint8Array> {
@@ -52,7 +52,7 @@ export class RemoteContent implements PdfContent {
 
   async openIn(thread: EngineThread, document: number): Promise<void> {
     if (this.#holder) return copyInto(thread, document, await this.read());
-    this.headers = await thread.send('fetch', { document, url: this.#url, mayBeDamaged: this.#mayBeDamaged });
+    this.headers = await thread.send('fetch', { document, url: this.#url, page: this.#page });
     this.#holder = { thread, document };
   }
 

@@ -28,8 +28,11 @@ interface EngineOperations {
   open(
     request: OfDocument & { size: number; offset: number; piece: Uint8Array<ArrayBuffer> },
   ): Uint8Array<ArrayBuffer>;
-  /** Opens the file at that address, and returns the headers that it came with. */
-  fetch(request: OfDocument & { url: string; mayBeDamaged: boolean }): Record<string, string>;
+  /**
+   * Opens the file at that address, and returns the headers that it came with. A stored PDF was checked when it
+   * came, and is open as soon as `page` can be drawn.
+   */
+  fetch(request: OfDocument & { url: string; page?: number }): Record<string, string>;
   bytes(request: OfDocument): Uint8Array<ArrayBuffer>;
   close(request: OfDocument): void;
   viewports(request: OfDocument): PageViewport[];

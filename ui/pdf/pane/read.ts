@@ -15,8 +15,10 @@ interface StoredPdf extends PdfState {
   annotations: DocumentAnnotations;
 }
 
+const firstPage = (id: string) => lastPagePreference.read(id, Number.POSITIVE_INFINITY);
+
 async function loadFirstMarks(id: string): Promise<DocumentAnnotations> {
-  const page = lastPagePreference.read(id, Number.POSITIVE_INFINITY);
+  const page = firstPage(id);
   const marks = await loadPageAnnotations(id, page);
   marks.strokes.forEach(strokeShape); // while the page's thread has nothing to do but wait for the file
   return new Map([[page, marks]]);
@@ -25,7 +27,7 @@ async function loadFirstMarks(id: string): Promise<DocumentAnnotations> {
 /** Changes nothing, so nobody needs to learn how it ends. Returns nothing where only a read will do. */
 async function peek(id: string): Promise<StoredPdf | undefined> {
   const [file, annotations] = await Promise.all([
-    fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id)).catch(() => undefined),
+    fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id), firstPage(id)).catch(() => undefined),
     loadFirstMarks(id).catch(() => undefined),
   ]);
   const state = file?.headers[PDF_STATE_HEADER];

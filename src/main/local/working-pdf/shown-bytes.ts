@@ -8,8 +8,9 @@ const PIECE_BYTES = 2 ** 20;
 /** Read from the disk as they are sent. A file that changes meanwhile breaks off before its last piece. */
 export async function* shownBytes(
   path: string,
-  { identity, length, tail }: ShownParts,
+  { openingPage, identity, length, tail }: ShownParts,
 ): AsyncGenerator<Uint8Array> {
+  if (openingPage) yield openingPage;
   const file = await open(path);
   try {
     for (let position = 0; position < length; position += PIECE_BYTES) {

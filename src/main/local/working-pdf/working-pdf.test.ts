@@ -433,7 +433,7 @@ test('each save’s revision is its file’s hash, on the same page, another, or
 test('a peek shows what a read would, and leaves a file that another app has changed to the read', async () => {
   const lecture = await lectureOf();
   const revision = await lecture.save(2, notes('mine'));
-  const peek = () => lecture.store.pdfs.peek(lecture.id);
+  const peek = () => lecture.store.pdfs.peek(lecture.id, 0);
   const [first, second] = [await peek(), await peek()];
   expect(first?.state).toEqual({ revision, markedPages: [2], pagesToEmbed: [] });
   expect(first && sha256(await buffer(first.bytes))).toBe(sha256(lecture.original));
@@ -452,14 +452,33 @@ test('a peek shows what a read would, and leaves a file that another app has cha
   expect(await lecture.read()).toMatchObject({ externalChanges: true, markedPages: [] });
 });
 
+test.each([
+  ['a plain file', made.lecturePdf],
+  ['object streams and links to all pages', () => made.lecturePdf({ objectStreams: true, contents: true })],
+  ['a table and a stream of references', made.hybridPdf],
+  ['AES with 256 bits', () => made.ownerPasswordPdf('AES-256')],
+  ['a cropped and turned page', () => made.croppedPdf(90)],
+])('before %s arrives, each of its pages can be shown as it will be', async (_, make) => {
+  const lecture = await lectureOf(make());
+  for (let page = lookAt(lecture.original).pageCount; page > 0; page--) {
+    const peeked = await lecture.store.pdfs.peek(lecture.id, page);
+    if (!peeked) throw new Error('The lecture needs a read.');
+    const sent = await buffer(peeked.bytes);
+    const opening = lookAt(sent.subarray(0, peeked.openingPageSize), page);
+    const { pageCount, text, picture } = lookAt(sent.subarray(peeked.openingPageSize), page);
+    expect(opening).toMatchObject({ pageCount, text, neededRepair: false });
+    expect(picture.pixels.equals(opening.picture.pixels)).toBe(true);
+  }
+});
+
 test('a peek at another lecture, in the same memory, harms no stamp of the one being written on', async () => {
   const lecture = await lectureOf();
   const revision = await lecture.save(1, notes('first'));
   await lecture.restart();
   const { pdfs, addDocument } = lecture.store;
-  await pdfs.peek(lecture.id);
+  await pdfs.peek(lecture.id, 0);
   pdfs.expectSave({ id: lecture.id, revision, ...notes('never saved') });
-  await pdfs.peek(addDocument(await made.lecturePdf({ pages: 9 }), 9));
+  await pdfs.peek(addDocument(await made.lecturePdf({ pages: 9 }), 9), 0);
   await lecture.save(2, notes('second'));
   expect(lookAt(lecture.file())).toMatchObject({ annotations: [stamp(1, 'first')], neededRepair: false });
   expect(lookAt(lecture.file(), 2).annotations).toEqual([stamp(1, 'second')]);

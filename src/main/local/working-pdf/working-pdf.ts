@@ -19,6 +19,8 @@ type SaveRequest = Extract<PdfRequest, { action: 'save' }>;
 interface PeekedPdf {
   state: PdfState;
   size: number;
+  /** The length of the PDF at the beginning of `bytes` that shows one page, or 0. */
+  openingPageSize: number;
   bytes: AsyncGenerator<Uint8Array>;
 }
 
@@ -47,16 +49,18 @@ export class WorkingPdf {
     });
   }
 
-  /** As a read, but it changes nothing: where a read would have to, it returns nothing. */
-  peek(id: string): Promise<PeekedPdf | undefined> {
+  /** As a read, but it changes nothing: where a read would have to, it returns nothing. `page` is seen first. */
+  peek(id: string, page: number): Promise<PeekedPdf | undefined> {
     return this.#inTurn(id, async () => {
       if (this.#records.isBeingSaved(id)) return undefined;
       const file = this.#fileToRead(id);
-      const parts = await this.#worker.run('peek', file);
+      const parts = await this.#worker.run('peek', { ...file, page });
       if (!parts) return undefined;
-      const { revision, length, tail } = parts;
+      const { openingPage, revision, length, tail } = parts;
       const state = { revision, ...this.#records.pages(id) };
-      return { state, size: length + tail.length, bytes: shownBytes(file.path, parts) };
+      const openingPageSize = openingPage?.length ?? 0;
+      const size = openingPageSize + length + tail.length;
+      return { state, size, openingPageSize, bytes: shownBytes(file.path, parts) };
     });
   }
 

@@ -12,7 +12,7 @@ import {
 } from '../protocol.ts';
 import { packTextLayer } from '../text-layer.ts';
 import { hideMarks } from './annotations.ts';
-import { download } from './download.ts';
+import { closeDocument, documentToShow, fetchDocument, keepDocument, wholeDocument } from './documents.ts';
 import { extractPages } from './extract-pages.ts';
 import { encodeJpeg, jpegPaper } from './jpeg.ts';
 import { loadKoreanFont, offerKoreanFont } from './korean-font.ts';
@@ -28,14 +28,7 @@ const LONGEST_FRAME_MS = 50;
 let pdfium: Pdfium | undefined;
 /** Where the file that is arriving lies in the engine's memory; they come one at a time. */
 let arriving = 0;
-const documents = new Map<number, OpenDocument>();
 const canvases = new Map<number, OffscreenCanvas>();
-
-function opened({ document }: { document: number }): OpenDocument {
-  const found = documents.get(document);
-  if (!found) throw new Refusal('closed');
-  return found;
-}
 
 function paint(canvas: OffscreenCanvas | undefined, pixels: ImageData): void {
   const context = canvas?.getContext('2d', { alpha: false });
@@ -65,34 +58,26 @@ const operations: {
     if (offset === 0) arriving = pdfium.allocate(size + NO_TABLE.length);
     pdfium.write(arriving + offset, piece);
     if (offset + piece.length === size)
-      documents.set(document, await OpenDocument.checked(pdfium, arriving, size));
+      keepDocument(document, await OpenDocument.checked(pdfium, arriving, size));
     return piece;
   },
-  async fetch({ document, url, mayBeDamaged }) {
+  fetch(request) {
     if (!pdfium) throw new Refusal('load');
-    const { block, size, headers } = await download(pdfium, url);
-    const found = mayBeDamaged
-      ? await OpenDocument.checked(pdfium, block, size)
-      : new OpenDocument(pdfium, block, size);
-    documents.set(document, found);
-    return headers;
+    return fetchDocument(pdfium, request);
   },
-  bytes: (request) => opened(request).copyOfFile(),
-  close(request) {
-    opened(request).close();
-    documents.delete(request.document);
-  },
-  viewports: (request) => opened(request).viewports(),
-  text: (request) => packTextLayer(readTextLayer(opened(request), request.page)),
-  plainText: (request) => readPlainText(opened(request), request.page),
-  render: (request) =>
-    withPagePixels(opened(request), request, ({ width, height, data }) => ({
+  bytes: async (request) => (await wholeDocument(request)).copyOfFile(),
+  close: closeDocument,
+  viewports: async (request) => (await documentToShow(request)).viewports(),
+  text: async (request) => packTextLayer(readTextLayer(await wholeDocument(request), request.page)),
+  plainText: async (request) => readPlainText(await wholeDocument(request), request.page),
+  render: async (request) =>
+    withPagePixels(await wholeDocument(request), request, ({ width, height, data }) => ({
       width,
       height,
       data: data.slice(),
     })),
   async thumbnail({ document, page, width }) {
-    const source = opened({ document });
+    const source = await wholeDocument({ document });
     const viewport = source.viewport(page);
     const size = fitBitmap({ width, height: (width * viewport.height) / viewport.width });
     const canvas = new OffscreenCanvas(size.width, size.height);
@@ -101,8 +86,9 @@ const operations: {
     canvas.width = 0;
     return jpeg;
   },
-  jpeg(request) {
-    withPagePixels(opened(request), request, (pixels) => jpegPaper(pixels).putImageData(pixels, 0, 0));
+  async jpeg(request) {
+    const source = await wholeDocument(request);
+    withPagePixels(source, request, (pixels) => jpegPaper(pixels).putImageData(pixels, 0, 0));
     return encodeJpeg(request);
   },
   compress({ picture, ...limits }) {
@@ -110,9 +96,9 @@ const operations: {
     picture.close();
     return encodeJpeg(limits);
   },
-  labels: (request) => readPageLabels(opened(request)),
-  hideMarks: (request) => hideMarks(opened(request), request.page),
-  extract: (request) => extractPages(opened(request), request.pages),
+  labels: async (request) => readPageLabels(await wholeDocument(request)),
+  hideMarks: async (request) => hideMarks(await wholeDocument(request), request.page),
+  extract: async (request) => extractPages(await wholeDocument(request), request.pages),
   adoptCanvas({ canvas, surface }) {
     canvases.set(canvas, surface);
   },
@@ -123,7 +109,8 @@ const operations: {
     canvases.delete(canvas);
   },
   async draw(request) {
-    withPagePixels(opened(request), request, (pixels) => paint(canvases.get(request.canvas), pixels));
+    const source = await documentToShow(request);
+    withPagePixels(source, request, (pixels) => paint(canvases.get(request.canvas), pixels));
     // Until the next frame the canvas still shows the page that it held before.
     await new Promise((resolve) => {
       requestAnimationFrame(resolve);

@@ -62,6 +62,15 @@ export function writeUpdate(end: FileEnd, objects: WrittenObject[], note?: (offs
   return [latin1('\n'), ...objects.map(({ bytes }) => bytes), references, latin1(closingLines(offset))];
 }
 
+/** A PDF of these objects alone. */
+export function writeNewFile(root: Ref, objects: WrittenObject[]): Buffer {
+  const header = latin1('%PDF-1.7');
+  const references = { offset: 0, form: 'table' } as const;
+  const trailer = dict({ Root: root });
+  const end = { length: header.length, size: 1, references, trailer, encryption: noEncryption };
+  return Buffer.concat([header, ...writeUpdate(end, objects)]);
+}
+
 interface Placed {
   ref: Ref;
   offset: number;

@@ -64,8 +64,11 @@ export function barePages(file: PdfFile): BarePage[] {
   });
 }
 
+export const withoutStamps = (page: BarePage): Page =>
+  page.hadOwnStamps ? { ref: page.ref, dict: withAnnotations(page, page.others) } : page;
+
 export function removeMivexAnnotations(update: Update, pages: BarePage[]) {
-  for (const page of pages) if (page.hadOwnStamps) update.set(page.ref, withAnnotations(page, page.others));
+  for (const page of pages) if (page.hadOwnStamps) update.set(page.ref, withoutStamps(page).dict);
 }
 
 /** Turns our stamps into ordinary annotations: still seen, no longer edited or removed by us. */

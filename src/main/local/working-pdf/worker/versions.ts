@@ -10,9 +10,10 @@ import { readPdf } from '../../files.ts';
 import { rewrite } from '../format/library.ts';
 import { PdfFile } from '../format/pdf-file.ts';
 import { repair } from '../format/repair.ts';
+import { withSinglePage } from '../format/single-page.ts';
 import { Update } from '../format/update.ts';
 import { type Picture, pictureOf } from '../stamps/picture.ts';
-import { disownStamps, removeMivexAnnotations, type Stamp } from '../stamps/stamp.ts';
+import { disownStamps, removeMivexAnnotations, type Stamp, withoutStamps } from '../stamps/stamp.ts';
 import { detached, openStampedPdf, type StampedPdf, stampPage, writeSection } from '../stamps/stamped-pdf.ts';
 import {
   hashOf,
@@ -121,14 +122,25 @@ async function inspect(stored: Buffer, { expected, isNew }: FileToRead) {
 
 /** The PDF to show is so many bytes of the stored file, followed by a `tail`. */
 export interface ShownParts {
+  /** A small PDF that shows one page as the PDF will. */
+  openingPage: Uint8Array | undefined;
   revision: string;
   identity: string | undefined;
   length: number;
   tail: Uint8Array;
 }
 
+function openingPage({ baseFile, pdf: { pages } }: Opened, number: number): Uint8Array | undefined {
+  const page = pages[number - 1];
+  try {
+    return page && withSinglePage(baseFile, pages, withoutStamps(page));
+  } catch {
+    return undefined; // the engine may know how to draw what surprises us
+  }
+}
+
 /** Returns nothing for a file that another has written, or one that needs a repair. */
-async function peek(file: FileToRead): Promise<ShownParts | undefined> {
+async function peek({ page, ...file }: FileToRead & { page: number }): Promise<ShownParts | undefined> {
   const identity = identityOf(file.path);
   return withScratch(statSync(file.path).size, async (stored) => {
     readInto(stored, file.path);
@@ -136,7 +148,13 @@ async function peek(file: FileToRead): Promise<ShownParts | undefined> {
     if (isForeign || version.rewritten) return undefined;
     const shown = await displayCopy(opened.baseFile, opened.pdf);
     const { length } = opened.pdf.base;
-    return { revision: version.revision, identity, length, tail: new Uint8Array(shown.subarray(length)) };
+    return {
+      openingPage: openingPage(opened, page),
+      revision: version.revision,
+      identity,
+      length,
+      tail: new Uint8Array(shown.subarray(length)),
+    };
   });
 }
 

@@ -1,0 +1,72 @@
+import { FAILURES } from '../protocol.ts';
+import { download, type ReceivedFile } from './download.ts';
+import { OpenDocument } from './open-document.ts';
+import { type Pdfium, Refusal } from './pdfium.ts';
+
+interface Entry {
+  whole: Promise<OpenDocument>;
+  /** All pages in their sizes, and the content of one: what there is of a file that is still arriving. */
+  opening?: { page: number; document: OpenDocument };
+}
+
+const entries = new Map<number, Entry>();
+
+interface OfDocument {
+  document: number;
+  page?: number;
+}
+
+function entryOf({ document }: OfDocument): Entry {
+  const entry = entries.get(document);
+  if (!entry) throw new Refusal('closed');
+  return entry;
+}
+
+export const wholeDocument = async (request: OfDocument): Promise<OpenDocument> => entryOf(request).whole;
+
+/** For what the page's picture needs, or the sizes of all pages: it needn't wait for the whole file. */
+export async function documentToShow(request: OfDocument): Promise<OpenDocument> {
+  const { whole, opening } = entryOf(request);
+  return opening && (request.page ?? opening.page) === opening.page ? opening.document : whole;
+}
+
+export function keepDocument(id: number, document: OpenDocument): void {
+  entries.set(id, { whole: Promise.resolve(document) });
+}
+
+export function closeDocument(request: OfDocument): void {
+  entryOf(request).whole.then(
+    (document) => document.close(),
+    () => {}, // there is nothing to close
+  );
+  entries.delete(request.document);
+}
+
+/** Ends as soon as `page` can be drawn, and returns the headers of the answer. */
+export async function fetchDocument(
+  pdfium: Pdfium,
+  { document: id, url, page }: OfDocument & { url: string },
+): Promise<Record<string, string>> {
+  const { headers, openingPage, whole } = await download(pdfium, page ? `${url}?page=${page}` : url);
+  const open = ({ block, size }: ReceivedFile) => new OpenDocument(pdfium, block, size);
+  if (!page || !openingPage) {
+    const { block, size } = await whole;
+    // A stored PDF was checked when it came.
+    const isStored = page !== undefined;
+    keepDocument(id, isStored ? open({ block, size }) : await OpenDocument.checked(pdfium, block, size));
+    return headers;
+  }
+  const entry: Entry = {
+    opening: { page, document: open(openingPage) },
+    // No refusal: this worker can't go on with a part of the file, and the next one asks the host again.
+    whole: whole.then(open, () => Promise.reject(new Error(FAILURES.fetch))),
+  };
+  entries.set(id, entry);
+  const endOpening = () => {
+    const { opening } = entry;
+    entry.opening = undefined;
+    setTimeout(() => opening?.document.close()); // who has just been handed it draws first
+  };
+  entry.whole.then(endOpening, endOpening);
+  return headers;
+}
