@@ -26,21 +26,6 @@ function useWantedWidth() {
   return [width, watch] as const;
 }
 
-/** Without a blob: while the browser makes one, the page stops. */
-async function decode(jpeg: Uint8Array): Promise<ImageBitmap> {
-  const decoder = new ImageDecoder({ data: jpeg.slice(), type: 'image/jpeg' });
-  try {
-    const { image } = await decoder.decode();
-    const { displayWidth: width, displayHeight: height } = image;
-    // The box shows no more of a tall page.
-    const bitmap = await createImageBitmap(image, 0, 0, width, Math.min(height, Math.ceil((width * 3) / 4)));
-    image.close();
-    return bitmap;
-  } finally {
-    decoder.close();
-  }
-}
-
 /** A canvas, since it gives its pixels back when it goes; those of an image stay in the browser's cache. */
 function Picture({ documentId, width }: { documentId: string; width: number }) {
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -54,7 +39,7 @@ function Picture({ documentId, width }: { documentId: string; width: number }) {
   useEffect(() => {
     const unwanted = new AbortController();
     async function show(jpeg: Uint8Array) {
-      const bitmap = await decode(jpeg);
+      const bitmap = await createImageBitmap(await new Response(jpeg.slice()).blob());
       if (unwanted.signal.aborted || !canvas.current) return bitmap.close();
       Object.assign(canvas.current, { width: bitmap.width, height: bitmap.height });
       canvas.current.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
