@@ -63,9 +63,11 @@ async function openOn(engine: PdfEngineClient, bytes: Uint8Array) {
 
 async function openFile(engine: PdfEngineClient, file: PdfFile) {
   try {
-    const viewports = await engine.run(file, (thread) => thread.send('viewports', { document: file.id }), {
-      rank: engine === screenEngine ? undefined : FOR_THE_LIBRARY,
-    });
+    const viewports = await engine.run(
+      file,
+      async (thread) => file.content.viewports ?? thread.send('viewports', { document: file.id }),
+      { rank: engine === screenEngine ? undefined : FOR_THE_LIBRARY },
+    );
     if (viewports.length === 0) throw new Failure('pdfWithoutPages');
     return new PdfDocument(file, viewports);
   } catch (error) {

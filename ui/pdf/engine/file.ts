@@ -1,3 +1,4 @@
+import type { PageViewport } from './geometry.ts';
 import { FAILURES } from './protocol.ts';
 import type { EngineThread } from './thread.ts';
 
@@ -5,6 +6,8 @@ const PIECE_BYTES = 2 ** 21;
 
 /** A PDF's bytes, kept so that any worker can open them: the second one, or one that replaces a crashed one. */
 interface PdfContent {
+  /** Where they came with the file. */
+  viewports?: PageViewport[];
   read(): Promise<Uint8Array>;
   openIn(thread: EngineThread, document: number): Promise<void>;
 }
@@ -31,6 +34,7 @@ export const contentOf = (bytes: Uint8Array): PdfContent => ({
 export class RemoteContent implements PdfContent {
   /** Of the host's answer. */
   headers: Record<string, string> = {};
+  viewports?: PageViewport[];
   readonly #url: string;
   readonly #page?: number;
   #holder: { thread: EngineThread; document: number } | undefined;
@@ -52,7 +56,9 @@ export class RemoteContent implements PdfContent {
 
   async openIn(thread: EngineThread, document: number): Promise<void> {
     if (this.#holder) return copyInto(thread, document, await this.read());
-    this.headers = await thread.send('fetch', { document, url: this.#url, page: this.#page });
+    const { headers, viewports } = await thread.send('fetch', { document, url: this.#url, page: this.#page });
+    this.headers = headers;
+    this.viewports = viewports;
     this.#holder = { thread, document };
   }
 

@@ -19,6 +19,13 @@ interface OfPage extends OfDocument {
   page: number;
 }
 
+export interface FetchedDocument {
+  /** Those that the file came with. */
+  headers: Record<string, string>;
+  /** Of all pages. To ask for them afterwards would cost the first page a frame. */
+  viewports: PageViewport[];
+}
+
 /** Everything that the engine's worker can be asked, with its answer. */
 interface EngineOperations {
   load(request: { module: WebAssembly.Module }): void;
@@ -29,10 +36,10 @@ interface EngineOperations {
     request: OfDocument & { size: number; offset: number; piece: Uint8Array<ArrayBuffer> },
   ): Uint8Array<ArrayBuffer>;
   /**
-   * Opens the file at that address, and returns the headers that it came with. A stored PDF was checked when it
-   * came, and is open as soon as `page` can be drawn.
+   * Opens the file at that address. A stored PDF was checked when it came, and is open as soon as `page` can be
+   * drawn.
    */
-  fetch(request: OfDocument & { url: string; page?: number }): Record<string, string>;
+  fetch(request: OfDocument & { url: string; page?: number }): FetchedDocument;
   bytes(request: OfDocument): Uint8Array<ArrayBuffer>;
   close(request: OfDocument): void;
   viewports(request: OfDocument): PageViewport[];

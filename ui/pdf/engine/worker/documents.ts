@@ -1,4 +1,4 @@
-import { FAILURES } from '../protocol.ts';
+import { FAILURES, type FetchedDocument } from '../protocol.ts';
 import { download, type ReceivedFile } from './download.ts';
 import { OpenDocument } from './open-document.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
@@ -24,10 +24,10 @@ function entryOf({ document }: OfDocument): Entry {
 
 export const wholeDocument = async (request: OfDocument): Promise<OpenDocument> => entryOf(request).whole;
 
-/** For what the page's picture needs, or the sizes of all pages: it needn't wait for the whole file. */
-export async function documentToShow(request: OfDocument): Promise<OpenDocument> {
+/** For the page's picture, which needn't wait for the whole file. */
+export async function documentToShow(request: OfDocument & { page: number }): Promise<OpenDocument> {
   const { whole, opening } = entryOf(request);
-  return opening && (request.page ?? opening.page) === opening.page ? opening.document : whole;
+  return opening?.page === request.page ? opening.document : whole;
 }
 
 export function keepDocument(id: number, document: OpenDocument): void {
@@ -42,22 +42,24 @@ export function closeDocument(request: OfDocument): void {
   entries.delete(request.document);
 }
 
-/** Ends as soon as `page` can be drawn, and returns the headers of the answer. */
+/** Ends as soon as `page` can be drawn. */
 export async function fetchDocument(
   pdfium: Pdfium,
   { document: id, url, page }: OfDocument & { url: string },
-): Promise<Record<string, string>> {
+): Promise<FetchedDocument> {
   const { headers, openingPage, whole } = await download(pdfium, page ? `${url}?page=${page}` : url);
   const open = ({ block, size }: ReceivedFile) => new OpenDocument(pdfium, block, size);
   if (!page || !openingPage) {
     const { block, size } = await whole;
     // A stored PDF was checked when it came.
     const isStored = page !== undefined;
-    keepDocument(id, isStored ? open({ block, size }) : await OpenDocument.checked(pdfium, block, size));
-    return headers;
+    const document = isStored ? open({ block, size }) : await OpenDocument.checked(pdfium, block, size);
+    keepDocument(id, document);
+    return { headers, viewports: document.viewports() };
   }
+  const document = open(openingPage);
   const entry: Entry = {
-    opening: { page, document: open(openingPage) },
+    opening: { page, document },
     // No refusal: this worker can't go on with a part of the file, and the next one asks the host again.
     whole: whole.then(open, () => Promise.reject(new Error(FAILURES.fetch))),
   };
@@ -68,5 +70,5 @@ export async function fetchDocument(
     setTimeout(() => opening?.document.close()); // who has just been handed it draws first
   };
   entry.whole.then(endOpening, endOpening);
-  return headers;
+  return { headers, viewports: document.viewports() };
 }

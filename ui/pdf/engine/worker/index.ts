@@ -67,7 +67,7 @@ const operations: {
   },
   bytes: async (request) => (await wholeDocument(request)).copyOfFile(),
   close: closeDocument,
-  viewports: async (request) => (await documentToShow(request)).viewports(),
+  viewports: async (request) => (await wholeDocument(request)).viewports(),
   text: async (request) => packTextLayer(readTextLayer(await wholeDocument(request), request.page)),
   plainText: async (request) => readPlainText(await wholeDocument(request), request.page),
   render: async (request) =>
