@@ -1,3 +1,5 @@
+import { conversion_not_shown } from '#messages/conversion';
+
 const SVG_DATA = 'data:image/svg+xml;base64,';
 
 /** How the engine begins a bitmap that it has flipped out of its own frame. The bitmap follows. */
@@ -10,4 +12,9 @@ export function showFlippedPreview(image: SVGImageElement): void {
   if (!address.startsWith(SVG_DATA)) return;
   const bitmap = FLIPPED_AWAY.exec(atob(address.slice(SVG_DATA.length)))?.[1];
   if (bitmap) image.setAttribute('href', bitmap);
+}
+
+/** The engine frames the place of a chart that it can't draw, and writes its own error there. */
+export function explainMissingChart(text: SVGTextElement): void {
+  if (text.textContent.startsWith('OLE 차트 미지원')) text.textContent = conversion_not_shown();
 }

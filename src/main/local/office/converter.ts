@@ -49,7 +49,7 @@ export class OfficeConverter {
       if (isZipBomb(bytes) || (word && !isWordFile(bytes))) throw new Error('This is not a document.');
       const pdf = program
         ? await this.#runProgram(program, { bytes, extension }, signal)
-        : await this.#printHangul(bytes, signal);
+        : await this.#printHangul(bytes, locale, signal);
       if (pdf.pageCount === 0 || pdf.bytes.length > MAX_FILE_BYTES)
         throw new Error('The PDF cannot be stored.');
       return pdf;
@@ -84,9 +84,9 @@ export class OfficeConverter {
   }
 
   /** No student can install rhwp, so its engine comes with the app, and runs in a hidden page. */
-  #printHangul(bytes: Uint8Array, signal: AbortSignal): Promise<ConvertedPdf> {
+  #printHangul(bytes: Uint8Array, locale: Locale, signal: AbortSignal): Promise<ConvertedPdf> {
     return this.#withHangulPage({ signal, limitMs: LIMIT_MS }, async (parser) => {
-      const { pageCount } = await parser.call('layOutHangul', { bytes });
+      const { pageCount } = await parser.call('layOutHangul', { bytes, locale });
       // Each sheet brings its own size.
       return { bytes: await parser.print({ landscape: false }), pageCount };
     });
