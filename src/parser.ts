@@ -22,7 +22,7 @@ interface ParserCalls {
     text: string;
   };
   /** Fills the page with the sheets of a .hwp or .hwpx file, ready to be printed. */
-  layOutHangul(request: { bytes: Uint8Array }): { pageCount: number };
+  layOutHangul(request: { bytes: Uint8Array; locale: Locale }): { pageCount: number };
 }
 
 export type ParserCall = keyof ParserCalls;
@@ -48,8 +48,10 @@ export interface PackedRecord {
 export type ParserReply = PackedRecord | { failure: PlainFailure };
 
 /** Piece by piece into its place: `arrayBuffer()` would hold a large file twice or more. */
-export async function readBytes({ headers, body }: Request | Response): Promise<Uint8Array> {
-  const bytes = new Uint8Array(Number(headers.get('content-length')));
+export async function readBytes(
+  { headers, body }: Request | Response,
+  bytes: Uint8Array = new Uint8Array(Number(headers.get('content-length'))),
+): Promise<Uint8Array> {
   let size = 0;
   const write = (piece: Uint8Array) => {
     bytes.set(piece, size);

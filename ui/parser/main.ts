@@ -46,7 +46,7 @@ const PIECE_BYTES = 2 ** 22;
 async function putBytes(bytes: Uint8Array): Promise<string> {
   const path = parserBytesPath + crypto.randomUUID();
   for (let start = 0; start < bytes.length; start += PIECE_BYTES) {
-    const body = bytes.slice(start, start + PIECE_BYTES);
+    const body = bytes.subarray(start, start + PIECE_BYTES) as Uint8Array<ArrayBuffer>;
     const range = `bytes ${start}-${start + body.length - 1}/${bytes.length}`;
     await fetch(path, { method: 'PUT', headers: { 'content-range': range }, body });
   }

@@ -87,7 +87,7 @@ class WaitingBytes {
       const [, start, size] = /(\d+)-\d+\/(\d+)/.exec(request.headers.get('content-range') ?? '') ?? [];
       const whole = this.#byPath.get(pathname) ?? new Uint8Array(Number(size));
       this.#byPath.set(pathname, whole);
-      whole.set(await readBytes(request), Number(start));
+      await readBytes(request, whole.subarray(Number(start)));
       return new Response(null, { status: 204 });
     }
     return this.#byPath.has(pathname) ? bytesResponse(this.take(pathname)) : notFound();

@@ -5,7 +5,13 @@ import { EMPTY_PAGE_ANNOTATIONS } from '#core/schemas/annotations';
 import { startProgram } from '../../../../test/desktop/test-program.ts';
 import { temporaryDirectory } from '../../../../test/local-backend.ts';
 import { draw, savePdf } from '../../../../test/pdfs/drawing.ts';
-import { textDocument, textPdf, unreadablePdf, userPasswordPdf } from '../../../../test/pdfs/index.ts';
+import {
+  lecturePdf,
+  textDocument,
+  textPdf,
+  unreadablePdf,
+  userPasswordPdf,
+} from '../../../../test/pdfs/index.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';
 import { openStore } from '../../../../test/pdfs/store.ts';
 import { parserPages, pdfParser } from './index.ts';
@@ -24,6 +30,13 @@ test('the text comes page by page, also from a copy of some pages, and no line o
   });
   const copy = await withPdf(pdf, signal, ({ copyPages }) => copyPages([3, 2]));
   expect((await extractPdf(copy, { signal })).text).toBe('\n[Page 1]\nLast\n\n[Page 2]\n\n');
+});
+
+test('a copy of many megabytes looks as the pages did', async () => {
+  const pdf = await lecturePdf({ pages: 2, megabytes: 10 });
+  const copy = await withPdf(pdf, signal, ({ copyPages }) => copyPages([1, 2]));
+  const [original, copied] = [pdf, copy].map((bytes) => extractPdf(bytes, { signal, withPageImages: true }));
+  expect(await copied).toEqual(await original);
 });
 
 test('printed page numbers are read without the text', async () => {
