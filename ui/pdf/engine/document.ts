@@ -114,12 +114,14 @@ export async function loadPageText(
   return unpackTextLayer(await backgroundEngine.run(file, (thread) => thread.send('text', request), options));
 }
 
-const plainTexts = new WeakMap<PdfDocument, Map<number, string>>();
+/** By their bytes, so that a document's copies know them too. */
+const plainTexts = new WeakMap<object, Map<number, string>>();
 
 /** The text of `loadPageText` without its boxes, which is light enough to keep for every page. */
 export async function loadPlainText(doc: PdfDocument, page: number): Promise<string> {
-  const known = plainTexts.get(doc) ?? new Map<number, string>();
-  plainTexts.set(doc, known);
+  const { content } = doc.file;
+  const known = plainTexts.get(content) ?? new Map<number, string>();
+  plainTexts.set(content, known);
   const request = { document: doc.file.id, page };
   const pageText =
     known.get(page) ??

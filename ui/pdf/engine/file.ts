@@ -55,7 +55,8 @@ export class RemoteContent implements PdfContent {
   }
 
   async openIn(thread: EngineThread, document: number): Promise<void> {
-    if (this.#holder) return copyInto(thread, document, await this.read());
+    // Not through `read`, which would keep them in the page too.
+    if (this.#holder) return copyInto(thread, document, await (this.#bytes ?? this.#copy()));
     const { headers, viewports } = await thread.send('fetch', { document, url: this.#url, page: this.#page });
     this.headers = headers;
     this.viewports = viewports;

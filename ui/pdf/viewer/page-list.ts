@@ -8,7 +8,7 @@ import { wheelDeltaPixels } from './zoom.ts';
 
 const SCROLLING_ENDS_MS = 160;
 const RING_MS = 1200;
-const RING = { outline: '2px solid var(--accent-text)', outlineOffset: '2px', zIndex: 1 };
+const RING = { outline: '2px solid var(--accent-text)', outlineOffset: '2px' };
 
 export interface PageListView extends PageSpan {
   /** In CSS pixels. */
@@ -60,7 +60,8 @@ export class PageList {
     area.addEventListener('wheel', (event) => this.#wheeled(event), { passive: false, signal });
     area.addEventListener('pointerdown', () => this.#endFollow(), { capture: true, signal });
     area.addEventListener('keydown', ({ key }) => SCROLL_KEYS.has(key) && this.#endFollow(), { signal });
-    this.#sizes.observe(area);
+    // In device pixels, so that it tells of a move to another display too.
+    this.#sizes.observe(area, { box: 'device-pixel-content-box' });
   }
 
   close(): void {
