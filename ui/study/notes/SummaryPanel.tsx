@@ -17,7 +17,7 @@ function useDocumentNotes({ documentId, userId, sourceRef, annotationRevision }:
   const tutorial = useTutorial();
   useEffect(() => {
     notes.open();
-    void loadFormulaFonts();
+    loadFormulaFonts();
   }, [notes]);
   useEffect(() => {
     if (annotationRevision > 0) void notes.readStalePages();
