@@ -11,6 +11,7 @@ import type { PdfParser } from '../src/main/local/parser/index.ts';
 import { openModel } from '../src/main/model/index.ts';
 import { openSecrets } from '../src/main/platform/chromium/secrets.ts';
 import { openSync } from './open-sync.ts';
+import { bytesOf } from './pdfs/bytes-of.ts';
 import { pageTextsOf } from './pdfs/other-reader.ts';
 import { type AssistantStep, assistantStep } from './stand-ins/answers/assistant/index.ts';
 import { answerRequest, type ModelRequest } from './stand-ins/answers/index.ts';
@@ -18,8 +19,8 @@ import { eventStream, eventsOf } from './stand-ins/model.ts';
 
 /** Reads real PDFs without a browser, but draws none: a page's picture only tells how many marks are on it. */
 const parser: PdfParser = {
-  async extractPdf(bytes, { withPageImages, overlays }) {
-    const texts = pageTextsOf(bytes);
+  async extractPdf(pdf, { withPageImages, overlays }) {
+    const texts = pageTextsOf(await bytesOf(pdf));
     const picture = (index: number) => `data:image/jpeg;strokes=${overlays?.[index]?.strokes.length ?? 0},`;
     return {
       text: texts.map((text, index) => `\n[Page ${index + 1}]\n${text}\n`).join(''),

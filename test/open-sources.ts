@@ -6,6 +6,7 @@ import { DreloStore } from '../src/main/drelo/index.ts';
 import type { LocalDatabase } from '../src/main/local/database/index.ts';
 import type { LocalFiles } from '../src/main/local/files.ts';
 import type { PdfParser } from '../src/main/local/parser/index.ts';
+import { bytesOf } from './pdfs/bytes-of.ts';
 
 /** Stands for a PDF: the list of its pages' texts, which the parser below reads without a browser. */
 export const pagesFile = (pages: string[]) => Buffer.from(JSON.stringify(pages));
@@ -13,8 +14,8 @@ export const pagesFile = (pages: string[]) => Buffer.from(JSON.stringify(pages))
 export const pagesIn = (bytes: Uint8Array): string[] => JSON.parse(Buffer.from(bytes).toString());
 
 const pagesParser = (): PdfParser => ({
-  async extractPdf(bytes, { withPageImages, overlays }) {
-    const pages = pagesIn(bytes);
+  async extractPdf(pdf, { withPageImages, overlays }) {
+    const pages = pagesIn(await bytesOf(pdf));
     const picture = (text: string, index: number) =>
       `${text} + ${overlays?.[index]?.strokes.length ?? 0} strokes`;
     return {

@@ -4,6 +4,7 @@ import type { AssistantScope } from '#contracts/assistant';
 import type { PageAnnotations } from '#core/schemas/annotations';
 import { openLocalBackend } from '../../../../test/local-backend.ts';
 import { openSources, pagesIn, versionOf } from '../../../../test/open-sources.ts';
+import { bytesOf } from '../../../../test/pdfs/bytes-of.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';
 import {
   instructorAnswer,
@@ -49,7 +50,8 @@ describe('the files of a scope', () => {
     addLecture(['by hand'], { course_id: addCourse('Own') });
 
     expect(await titles()).toEqual(['Signals / Weeks / 3 / New']);
-    expect(parses.mock.calls.map(([bytes]) => pagesIn(bytes))).toEqual([['new']]);
+    const parsed = await Promise.all(parses.mock.calls.map(([pdf]) => bytesOf(pdf)));
+    expect(parsed.map(pagesIn)).toEqual([['new']]);
     expect(await titles({ kind: 'folder', id: weeks })).toEqual(['Signals / Weeks / 3 / New']);
     expect(await titles({ kind: 'folder', id: course_id })).toEqual([]);
     expect(await titles({ kind: 'document', id: old.id })).toEqual(['Signals / Old']);

@@ -20,8 +20,8 @@ export const LIMIT_MS = 180_000;
 
 export interface ParserPage extends Pick<HiddenPage, 'print'> {
   call<Call extends ParserCall>(call: Call, request: ParserRequest<Call>): Promise<ParserAnswer<Call>>;
-  /** Returns the address at which the page can fetch these bytes, once. */
-  offer(bytes: Uint8Array): string;
+  /** Returns the address at which the page can fetch these bytes, once. Those of a file are read only then. */
+  offer(bytes: Uint8Array | Blob): string;
 }
 
 /**
@@ -66,18 +66,19 @@ function parserOf(page: HiddenPage, waiting: WaitingBytes, removed: AbortSignal)
 
 /** Bytes on their way between host and page. Each side takes once what the other has put. */
 class WaitingBytes {
-  readonly #byPath = new Map<string, Uint8Array>();
+  readonly #offered = new Map<string, Uint8Array | Blob>();
+  readonly #received = new Map<string, Uint8Array>();
 
-  readonly offer = (bytes: Uint8Array): string => {
+  readonly offer = (bytes: Uint8Array | Blob): string => {
     const path = parserBytesPath + randomUUID();
-    this.#byPath.set(path, bytes);
+    this.#offered.set(path, bytes);
     return path;
   };
 
   readonly take = (path: string): Uint8Array => {
-    const bytes = this.#byPath.get(path);
+    const bytes = this.#received.get(path);
     if (!bytes) throw new Error('The hidden page did not hand over its file.');
-    this.#byPath.delete(path);
+    this.#received.delete(path);
     return bytes;
   };
 
@@ -85,11 +86,15 @@ class WaitingBytes {
     const { pathname } = new URL(request.url);
     if (request.method === 'PUT') {
       const [, start, size] = /(\d+)-\d+\/(\d+)/.exec(request.headers.get('content-range') ?? '') ?? [];
-      const whole = this.#byPath.get(pathname) ?? new Uint8Array(Number(size));
-      this.#byPath.set(pathname, whole);
+      const whole = this.#received.get(pathname) ?? new Uint8Array(Number(size));
+      this.#received.set(pathname, whole);
       await readBytes(request, whole.subarray(Number(start)));
       return new Response(null, { status: 204 });
     }
-    return this.#byPath.has(pathname) ? bytesResponse(this.take(pathname)) : notFound();
+    const bytes = this.#offered.get(pathname);
+    this.#offered.delete(pathname);
+    if (!bytes) return notFound();
+    if (bytes instanceof Uint8Array) return bytesResponse(bytes);
+    return new Response(bytes.stream(), { headers: { 'content-length': String(bytes.size) } });
   }
 }

@@ -38,7 +38,8 @@ interface OpenPdf {
  * with the code `pdfDamaged`, `pdfWithoutPages` or `pdfNeedsPassword`.
  */
 export interface PdfParser {
-  extractPdf(bytes: Uint8Array, options: ExtractionOptions): Promise<CoursePdfExtraction>;
+  /** A file that `openAsBlob` has opened never fills the host's memory. */
+  extractPdf(pdf: Uint8Array | Blob, options: ExtractionOptions): Promise<CoursePdfExtraction>;
   withPdf<Result>(
     bytes: Uint8Array,
     signal: AbortSignal,
@@ -48,10 +49,11 @@ export interface PdfParser {
 
 export function pdfParser(withParser: WithParser): PdfParser {
   const withReusedPage = reusingPages(withParser);
-  const pageFor = (bytes: Uint8Array) => (bytes.length > LARGE_FILE_BYTES ? withParser : withReusedPage);
+  const pageFor = (pdf: Uint8Array | Blob) =>
+    (pdf instanceof Uint8Array ? pdf.length : pdf.size) > LARGE_FILE_BYTES ? withParser : withReusedPage;
   return {
-    extractPdf: (bytes, options) =>
-      pageFor(bytes)({ signal: options.signal }, (parser) => extract(parser, bytes, options)),
+    extractPdf: (pdf, options) =>
+      pageFor(pdf)({ signal: options.signal }, (parser) => extract(parser, pdf, options)),
     withPdf: (bytes, signal, work) =>
       pageFor(bytes)({ signal }, async (parser) => {
         const { pageCount } = await parser.call('openPdf', { address: parser.offer(bytes) });
@@ -65,10 +67,10 @@ export function pdfParser(withParser: WithParser): PdfParser {
 
 async function extract(
   parser: ParserPage,
-  bytes: Uint8Array,
+  pdf: Uint8Array | Blob,
   { withPageImages, labelsOnly, overlays = [] }: ExtractionOptions,
 ): Promise<CoursePdfExtraction> {
-  const { pageCount: pages } = await parser.call('openPdf', { address: parser.offer(bytes) });
+  const { pageCount: pages } = await parser.call('openPdf', { address: parser.offer(pdf) });
   if (labelsOnly) return { text: '', pages, ...(await parser.call('readPdfLabels', {})) };
 
   const { pageTexts } = await parser.call('readPdfText', { maxLength: MAX_TEXT_LENGTH });
