@@ -35,10 +35,14 @@ const savedAt = ({ downloadedAt }: SourceVersion) =>
     }),
   });
 
-/** The versions that a teacher has replaced: those of the open folder, or at a course's root all of the course. */
+/**
+ * The versions that a teacher has replaced: those of the open folder, or at a course's root all of the course.
+ * Documents that the student has deleted are left out.
+ */
 export function FileHistorySection({ view: { library, location } }: { view: LibraryView }) {
   const { busy, error, run } = useOperation();
   const openDocument = useOpenDocument();
+  const isInLibrary = (documentId: string) => library.documents.some(({ id }) => id === documentId);
   const previous = library.courseFiles
     .filter(({ courseId }) => courseId === location.courseId)
     .filter(({ folderId }) => !location.folderId || folderId === location.folderId)
@@ -46,6 +50,7 @@ export function FileHistorySection({ view: { library, location } }: { view: Libr
       file.versions
         .slice(0, -1)
         .reverse()
+        .filter(({ documentIds }) => documentIds.length === 0 || documentIds.some(isInLibrary))
         .map((version) => ({ file, version })),
     );
   if (previous.length === 0) return null;
@@ -63,11 +68,14 @@ export function FileHistorySection({ view: { library, location } }: { view: Libr
         </Button>
       );
     }
-    return documentIds.map((id, index) => (
-      <Button key={id} variant="ghost" size="sm" onClick={() => openDocument(id)}>
-        {documentIds.length > 1 ? words.part({ number: index + 1 }) : words.open()}
-      </Button>
-    ));
+    return documentIds.map(
+      (id, index) =>
+        isInLibrary(id) && (
+          <Button key={id} variant="ghost" size="sm" onClick={() => openDocument(id)}>
+            {documentIds.length > 1 ? words.part({ number: index + 1 }) : words.open()}
+          </Button>
+        ),
+    );
   }
 
   return (
