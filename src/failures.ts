@@ -38,6 +38,8 @@ const failures = {
   ),
   programEnded: text('Mivex has ended. Start it again.', 'Mivex가 종료되었어요. 다시 실행해 주세요.'),
 
+  fileEmpty: text('This file is empty.', '비어 있는 파일이에요.'),
+  fileUnfit: text('Invalid or oversized file', '비어 있거나 너무 큰 파일이에요.'),
   documentGone: text('It is no longer in your library.', '라이브러리에 없는 문서예요.'),
   folderTooDeep: library_err_folder_depth,
   noSlides: library_err_no_slides,
@@ -90,6 +92,40 @@ const failures = {
     'Drelo did not accept this key. Check it or create a new one in Drelo settings.',
     'Drelo에서 키를 확인하지 못했어요. 키를 확인하거나 Drelo 설정에서 새로 발급해 주세요.',
   ),
+
+  dreloUnreachable: text(
+    'Could not reach Drelo. Saved materials are available offline; automatic sync will retry.',
+    'Drelo에 연결하지 못했어요. 저장된 자료는 오프라인에서도 볼 수 있고, 동기화는 자동으로 다시 시도해요.',
+  ),
+  dreloBusy: text(
+    'Drelo is busy. Automatic sync will try again.',
+    'Drelo에 요청이 많아요. 동기화는 자동으로 다시 시도해요.',
+  ),
+  materialClosed: text(
+    'Drelo does not allow access to this material.',
+    'Drelo에서 이 자료를 볼 수 있는 권한이 없어요.',
+  ),
+  materialLocked: text('This material is locked in Drelo.', 'Drelo에서 잠긴 자료예요.'),
+  materialChanged: text(
+    'This file changed. Review its updated size and choose Download again.',
+    '파일이 변경됐어요. 새 크기를 확인하고 다시 다운로드해 주세요.',
+  ),
+  materialTooLarge: text(
+    'This file is too large to download here. Open it in Drelo to download it.',
+    '여기서 다운로드하기에는 너무 큰 파일이에요. Drelo에서 열어 다운로드해 주세요.',
+  ),
+  materialIsPage: text(
+    'Drelo returned a page instead of the PDF. It will be retried.',
+    'Drelo에서 PDF 대신 웹페이지를 보냈어요. 자동으로 다시 시도해요.',
+  ),
+  materialNotConverted: text(
+    'Downloaded. PowerPoint conversion could not finish; open the original in Finder.',
+    '다운로드했지만 PowerPoint를 변환하지 못했어요. Finder에서 원본을 열어 주세요.',
+  ),
+  materialNeedsPassword: text(
+    'Downloaded. This PDF needs a password; open the original in Finder.',
+    '다운로드했지만 암호가 필요한 PDF예요. Finder에서 원본을 열어 주세요.',
+  ),
 };
 
 export type FailureCode = keyof typeof failures;
@@ -136,6 +172,13 @@ export function codeOf(error: unknown): FailureCode | undefined {
 export function explain(error: unknown, locale = getLocale()): string | undefined {
   const code = codeOf(error);
   return code && wordsFor(code, String(fieldOf(error, 'detail') ?? ''), locale);
+}
+
+/** A stored failure has lost its code, and its words are English: gives those of the table in the student's language. */
+export function translated(message: string): string {
+  const codes = Object.keys(failures) as FailureCode[];
+  const code = codes.find((each) => wordsFor(each, '', 'en') === message);
+  return code ? wordsFor(code, '', getLocale()) : message;
 }
 
 /** An error as it crosses a boundary. */

@@ -45,6 +45,7 @@ test('each file that cannot be imported says why and leaves nothing; the others 
     ['Locked.pdf', await pdfs.userPasswordPdf(), 'This PDF needs a password'],
     ['Broken.pdf', pdfs.unreadablePdf(), 'This file is damaged'],
     ['Empty.pdf', new Uint8Array(), 'This file is empty.'],
+    ['Empty.docx', new Uint8Array(), 'This file is empty.'],
     ['Blank.pdf', await pdfs.zeroPagesPdf(), 'This PDF has no pages.'],
     ['Slides.pptx', pdf, 'Mivex could not convert this file to PDF.'],
     ['Report.hwp', pdf, 'rhwp could not convert this file to PDF.'],
@@ -72,7 +73,7 @@ test('each file that cannot be imported says why and leaves nothing; the others 
   await expect.poll(library.titles).toEqual(['푸리에 변환']);
 });
 
-test('files dropped on a course are all imported there, though the window is closed at once', async () => {
+test('files dropped on a course are all imported and filed there, though the window is closed at once', async () => {
   await using app = await openWindow();
   const library = await openLibrary(app);
   await library.open('자료구조');
@@ -94,6 +95,8 @@ test('files dropped on a course are all imported there, though the window is clo
   await app.restart();
 
   await (await openLibrary(app)).open('자료구조');
+  await library.pick({ 'Week 13.pdf': await pdfs.lecturePdf() });
+  await app.page.getByRole('status').filter({ hasText: 'Added to Lectures' }).waitFor();
   await library.open('Other');
   await expect
     .poll(async () => (await library.titles()).slice(0, 3))

@@ -1,3 +1,4 @@
+import type { LibraryDocumentView } from '#contracts/office';
 import { getLocale } from '#messages/text';
 import { mivexLocal } from './bridge.ts';
 import { announce } from './events.ts';
@@ -5,11 +6,16 @@ import type { LibraryLocation } from './folders.ts';
 import { libraryResource } from './library-resource.ts';
 
 /** Has the host convert a Word or Hangul file and store it as documents. */
-export async function importOfficeFile(file: File, { folderId, courseId }: LibraryLocation): Promise<void> {
+export async function importOfficeFile(
+  file: File,
+  { folderId, courseId }: LibraryLocation,
+): Promise<LibraryDocumentView[]> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const filename = file.name.normalize('NFC');
-  await mivexLocal().office({ action: 'import', filename, bytes, folderId, courseId, locale: getLocale() });
+  const request = { filename, bytes, folderId, courseId, locale: getLocale() };
+  const imported = await mivexLocal().office({ action: 'import', ...request });
   announce('desktop:library-changed');
+  return imported;
 }
 
 /** The ids of the documents that were made from such a file. */

@@ -1,5 +1,6 @@
+import { Failure } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
-import { officeFileExtension } from '#contracts/office';
+import { type LibraryDocumentView, officeFileExtension } from '#contracts/office';
 import * as m from '#messages';
 import { PAGES_PER_UPLOAD_PART, rangeSuffix } from '#shared/page-ranges';
 import { createDocuments, type DocumentPart, MAX_UPLOAD_FILE_MB, titleOf } from '../data/documents.ts';
@@ -38,11 +39,16 @@ async function* splitUploadPdf(
 }
 
 /** Stores all of the file or nothing; a failure says why in the student's words. */
-export async function importFile(file: File, userId: string, location: LibraryLocation): Promise<void> {
+export async function importFile(
+  file: File,
+  userId: string,
+  location: LibraryLocation,
+): Promise<LibraryDocumentView[]> {
+  if (file.size === 0) throw new Failure('fileEmpty');
   if (isOfficeFile(file)) return importOfficeFile(file, location);
   const converted = isPresentationFile(file) ? await presentationToPdf(file) : undefined;
   const pdf = converted?.file ?? file;
   const bytes = new Uint8Array(await pdf.arrayBuffer());
   const parts = splitUploadPdf(pdf, bytes, converted?.pageCount ?? (await countPdfPages(bytes)));
-  await createDocuments(parts, userId, location.folderId, location.courseId);
+  return createDocuments(parts, userId, location.folderId, location.courseId);
 }

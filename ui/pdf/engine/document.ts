@@ -7,7 +7,6 @@ import { fitBitmap, type PageSize, type PageViewport } from './geometry.ts';
 import { FAILURES, type JpegLimits, MAX_DOCUMENT_BYTES, type PageBitmap } from './protocol.ts';
 import { type PageTextLayer, unpackTextLayer } from './text-layer.ts';
 
-const emptyFile = text('This file is empty.', '비어 있는 파일이에요.');
 const tooLarge = text('This PDF is larger than 100 MB.', 'PDF가 100MB보다 커요.');
 
 /** Imports wait behind a thumbnail, which nobody has asked for. */
@@ -56,7 +55,7 @@ export class PdfDocument {
 }
 
 async function openOn(engine: PdfEngineClient, bytes: Uint8Array) {
-  if (bytes.length === 0) throw new Error(emptyFile());
+  if (bytes.length === 0) throw new Failure('fileEmpty');
   if (bytes.length > MAX_DOCUMENT_BYTES) throw new Error(tooLarge());
   return openFile(engine, new PdfFile(contentOf(bytes)));
 }
