@@ -1,6 +1,7 @@
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test } from 'vitest';
 import { Failure, fromPlain, toPlain } from '#contracts/failures';
 import { providerMessages, toUserMessage } from '#contracts/provider-messages';
+import { setLocaleSource } from '#messages/text';
 import { describeActionError } from './errors.ts';
 
 const fromHost = (message: string) => new Error(`Error invoking remote method 'local:service': ${message}`);
@@ -32,6 +33,13 @@ test.each([
   [42, 'This action could not finish. Try again.'],
 ])('%s is shown as “%s”', (failure, shown) => {
   expect(describeActionError(failure)).toEqual(shown);
+});
+
+test('a failure that reaches a Korean student in English is translated', () => {
+  setLocaleSource(() => 'ko');
+  onTestFinished(() => setLocaleSource(() => 'en'));
+  const stored = new Failure('materialLocked').message;
+  expect(describeActionError(fromHost(stored))).toBe('Drelo에서 잠긴 자료예요.');
 });
 
 test('of a model’s failures, only the fixed texts reach the student', () => {

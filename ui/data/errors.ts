@@ -1,4 +1,4 @@
-import { explain } from '#contracts/failures';
+import { explain, translated } from '#contracts/failures';
 import { failureText } from '#contracts/provider-messages';
 import { text } from '#messages/text';
 
@@ -9,5 +9,5 @@ const unfinished = text(
 
 /** Why an action failed, for any screen. */
 export function describeActionError(error: unknown, fallback = unfinished()): string {
-  return explain(error) ?? (failureText(error) || fallback);
+  return explain(error) ?? (translated(failureText(error)) || fallback);
 }

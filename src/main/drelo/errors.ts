@@ -1,14 +1,13 @@
-import { codeOf, explain, type FailureCode } from '#contracts/failures';
+import { codeOf, explain, Failure, type FailureCode } from '#contracts/failures';
 
-export const UNREACHABLE =
-  'Could not reach Drelo. Saved materials are available offline; automatic sync will retry.';
+export const UNREACHABLE = new Failure('dreloUnreachable').message;
 
 function messageFor(status: number, requiresReconnect: boolean): string {
   if (status === 401 && requiresReconnect) {
     return 'Drelo did not accept your API key. Paste a new key to reconnect.';
   }
-  if (status === 401 || status === 403) return 'Drelo does not allow access to this material.';
-  if (status === 429) return 'Drelo is busy. Automatic sync will try again.';
+  if (status === 401 || status === 403) return new Failure('materialClosed').message;
+  if (status === 429) return new Failure('dreloBusy').message;
   return `Drelo could not complete this request (${status}).`;
 }
 
@@ -25,20 +24,13 @@ export class DreloHttpError extends Error {
   }
 }
 
-export class DreloDownloadTooLarge extends Error {
+export class DreloDownloadTooLarge extends Failure {
   /** Known when the answer announced it. */
   readonly sizeBytes: number | undefined;
 
   constructor(sizeBytes?: number) {
-    super('This file is too large to download here. Open it in Drelo to download it.');
+    super('materialTooLarge');
     this.sizeBytes = sizeBytes;
-  }
-}
-
-/** Most often it is the site's sign-in page. */
-export class DreloSentNoPdf extends Error {
-  constructor() {
-    super('Drelo returned a page instead of the PDF. It will be retried.');
   }
 }
 

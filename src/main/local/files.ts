@@ -61,7 +61,7 @@ export class LocalFiles {
 
   #pathToWrite(bucket: Bucket, relativePath: string, bytes: Uint8Array, upsert: boolean): string {
     const path = this.path(bucket, relativePath);
-    if (!bytes.byteLength || bytes.byteLength > MAX_FILE_BYTES) throw new Error('Invalid or oversized file');
+    if (!bytes.byteLength || bytes.byteLength > MAX_FILE_BYTES) throw new Failure('fileUnfit');
     if (!upsert && existsSync(path)) throw new Error('File already exists');
     return path;
   }

@@ -1,19 +1,20 @@
 import { readFile } from 'node:fs/promises';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type DreloRequest, type DreloSource, isStudyable } from '#contracts/drelo';
-import { codeOf } from '#contracts/failures';
+import { codeOf, Failure, type FailureCode } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
 import { text } from '#messages/text';
 import { digestInTurns } from '../../local/digest.ts';
 import type { DreloClient, RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
-import { DreloDownloadTooLarge, DreloSentNoPdf, describe } from '../errors.ts';
+import { DreloDownloadTooLarge, describe } from '../errors.ts';
 import { firstText, sourceOf } from '../source.ts';
 import { hasWarning, importMaterial } from './import-material.ts';
 import type { MaterialParts } from './parts.ts';
 import { isIntact } from './restore.ts';
 
-const LOCKED = 'This material is locked in Drelo.';
+const LOCKED = new Failure('materialLocked').message;
+const brokenPdf: (FailureCode | undefined)[] = ['materialIsPage', 'pdfDamaged', 'pdfWithoutPages'];
 
 const notDownloaded = text('Download the file first.', '먼저 파일을 다운로드해 주세요.');
 const hasNewVersion = text(
@@ -51,11 +52,14 @@ export class CourseFiles {
     await nextTurn(); // hundreds of unchanged files would otherwise be one long block
     connection.signal.throwIfAborted();
     const stored = this.#parts.store.source(listed.id);
-    const fresh = { ...listed, error: stored?.error ?? null };
+    // Otherwise a large lecture would wait as a new version once it is unlocked again.
+    const wasOnlyLocked = stored?.error === LOCKED && isStudyable(stored);
+    const fresh = { ...listed, error: wasOnlyLocked ? null : (stored?.error ?? null) };
     const unchanged = stored?.updatedAt === fresh.updatedAt ? stored : undefined;
 
     if (!fresh.available) this.#save({ ...fresh, error: LOCKED });
-    else if (unchanged && this.#isInLibrary(unchanged)) await this.#keep(fresh, item, connection);
+    else if (unchanged && this.#isInLibrary({ ...unchanged, error: fresh.error }))
+      await this.#keep(fresh, item, connection);
     else if (unchanged?.downloadDeferred) this.#save(waiting({ ...fresh, ...sizesOf(unchanged) }));
     else if (needsManualDownload(fresh)) this.#save(waiting(fresh));
     else await this.#fetchUnasked(fresh, item, connection);
@@ -78,10 +82,10 @@ export class CourseFiles {
       stored.advertisedSizeBytes === listed.sizeBytes;
     const fresh = isMeasured ? { ...listed, ...sizesOf(stored) } : listed;
 
-    if (!fresh.available) throw new Error(LOCKED);
+    if (!fresh.available) throw new Failure('materialLocked');
     if (fresh.updatedAt !== agreed.updatedAt || fresh.sizeBytes !== agreed.sizeBytes) {
       this.#save(waiting(fresh));
-      throw new Error('This file changed. Review its updated size and choose Download again.');
+      throw new Failure('materialChanged');
     }
     const limit = fresh.sizeBytes ?? MANUAL_DOWNLOAD_BYTES;
     if (limit > MANUAL_DOWNLOAD_BYTES) {
@@ -139,7 +143,8 @@ export class CourseFiles {
       }
       this.#save({ ...fresh, error: describe(error) });
       // A file that was uploaded broken would fail its course, and onboarding, for good. Its card tells of it.
-      const wasUploadedBroken = bytes?.length === fresh.sizeBytes && (!bytes?.length || isBrokenPdf(error));
+      const isBroken = !bytes?.length || brokenPdf.includes(codeOf(error));
+      const wasUploadedBroken = bytes?.length === fresh.sizeBytes && isBroken;
       if (!wasUploadedBroken || isStudyable(fresh)) throw error;
     }
   }
@@ -166,9 +171,6 @@ const sizesOf = ({ sizeBytes, advertisedSizeBytes, measuredDownloadSize }: Drelo
   advertisedSizeBytes,
   measuredDownloadSize,
 });
-
-const isBrokenPdf = (error: unknown) =>
-  error instanceof DreloSentNoPdf || codeOf(error) === 'pdfDamaged' || codeOf(error) === 'pdfWithoutPages';
 
 function addressOf(item: RemoteRecord): string {
   const url = firstText(item.url);

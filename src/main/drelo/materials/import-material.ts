@@ -1,22 +1,19 @@
 // A file that the teacher replaces becomes a new version beside the old one, which keeps its documents.
 import { randomUUID } from 'node:crypto';
 import type { DreloSource, SourceVersion } from '#contracts/drelo';
-import { codeOf } from '#contracts/failures';
+import { codeOf, Failure } from '#contracts/failures';
 import { studyCopyExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
 import { organizeCourseMaterials } from '../../local/filing/index.ts';
 import { plainFileText } from '../../local/plain-files.ts';
 import { originalFilename, type StoredPart, storeDocuments } from '../../local/store-documents.ts';
-import { DreloSentNoPdf } from '../errors.ts';
 import { type Download, isAnnouncedAsPdf, kindOf, type ParsedFile, parsePdf } from './parse.ts';
 import type { MaterialParts } from './parts.ts';
 import { restoreVersion } from './restore.ts';
 
 const MAX_TITLE_LENGTH = 500;
 
-const NO_CONVERSION = 'Downloaded. PowerPoint conversion could not finish; open the original in Finder.';
 const NO_TEXT = 'Downloaded. Text indexing could not finish; scanned pages may need the lecture tutor.';
-const NEEDS_PASSWORD = 'Downloaded. This PDF needs a password; open the original in Finder.';
 
 /** The file is stored, but less came of it than should have. */
 export const hasWarning = ({ error }: DreloSource) => error?.startsWith('Downloaded.') ?? false;
@@ -107,15 +104,18 @@ type Content = Pick<ParsedFile, 'text'> & Partial<ParsedFile> & { warning?: stri
 async function readContent(parts: MaterialParts, download: Download): Promise<Content> {
   const { source, bytes, signal } = download;
   const kind = kindOf(download);
-  if (kind !== 'pdf' && kind !== 'office' && isAnnouncedAsPdf(source)) throw new DreloSentNoPdf();
+  // Most often it is the site's sign-in page.
+  if (kind !== 'pdf' && kind !== 'office' && isAnnouncedAsPdf(source)) throw new Failure('materialIsPage');
   if (!becomesDocuments(download)) return { text: plainFileText(source.title, bytes).text };
   try {
     return await parsePdf(parts, download);
   } catch (error) {
     signal.throwIfAborted();
     if (kind === 'office') throw error;
-    if (kind === 'presentation') return { text: '', warning: NO_CONVERSION };
-    if (codeOf(error) === 'pdfNeedsPassword') return { text: '', warning: NEEDS_PASSWORD };
+    if (kind === 'presentation') return { text: '', warning: new Failure('materialNotConverted').message };
+    if (codeOf(error) === 'pdfNeedsPassword') {
+      return { text: '', warning: new Failure('materialNeedsPassword').message };
+    }
     // If it wasn't the text but the whole file that failed, this fails too.
     const pageCount = await parts.parser.withPdf(bytes, signal, async (pdf) => pdf.pageCount);
     return { text: '', pdf: { bytes, pageCount }, warning: NO_TEXT };

@@ -224,6 +224,22 @@ test('a large file waits, and comes only at the size that the student has agreed
   expect(student.storedFiles()).toHaveLength(2);
 });
 
+test('a large lecture that was locked for a while is no new version', async () => {
+  await using student = await openCourse();
+  const lock = (isLocked: boolean) => ({ size: 21 * MIB, locked_for_user: isLocked });
+  const file = student.upload('Book.pdf', await numberedPdf(1), lock(false));
+  await student.pass();
+  await student.download('Book.pdf');
+  await student.sync.idle();
+  const downloaded = student.source('Book.pdf');
+  Object.assign(file, lock(true));
+  await student.pass();
+  expect(student.source('Book.pdf')).toMatchObject({ available: false, error: expect.any(String) });
+  Object.assign(file, lock(false));
+  await student.pass();
+  expect(student.source('Book.pdf')).toEqual(downloaded);
+});
+
 test('a Word file is converted when the student asks, from the very bytes that were downloaded', async () => {
   await using student = await openCourse();
   student.upload('Guide.docx', bytesOf('PK guide'));
