@@ -11,6 +11,9 @@ import { openLibrary } from '../open-library.ts';
 import { openWindow } from '../open-window.ts';
 import { lookAt } from '../pdfs/other-reader.ts';
 
+const INDEXED_WORDS = `SELECT value FROM local_preferences
+  JOIN documents ON key = 'assistant-file:' || id WHERE title = ?`;
+
 test('a deck, a long Word file and a Hangul file open and take marks, and show their originals', async () => {
   await using app = await openWindow();
   const { page } = app;
@@ -52,6 +55,10 @@ test('a deck, a long Word file and a Hangul file open and take marks, and show t
     await expect.poll(() => stored().annotations).toHaveLength(1);
     expect(stored().text.trim()).toBe(words);
   }
+  // The deck's pages are pictures, but the assistant knows its words.
+  await expect
+    .poll(() => inDatabase(app, ({ db }) => db.prepare(INDEXED_WORDS).pluck().all('Slides')))
+    .toEqual([expect.stringContaining('정렬')]);
   expect(app.problems).toEqual([]);
 });
 

@@ -2,6 +2,7 @@ import { Failure } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { dataOf } from '#contracts/local-client';
 import type { LibraryDocumentView } from '#contracts/office';
+import { type SlideText, slideTextPath } from '#contracts/slide-text';
 import type { Row } from '#contracts/tables';
 import { downloadPdf, localClient } from './client.ts';
 import { libraryResource } from './library-resource.ts';
@@ -24,6 +25,7 @@ type ListedRow = Pick<
 
 const documentRows = () => localClient.from('documents');
 const pdfs = localClient.storage.from('documents');
+const slides = localClient.storage.from('slides');
 
 /** A Mac may hand over a name with its Korean syllables taken apart. */
 export const titleOf = (file: File, fallback: string) =>
@@ -68,6 +70,18 @@ export async function createDocuments(
   } catch (error) {
     await Promise.allSettled([pdfs.remove(uploaded.map((part) => part.storage_path))]);
     throw error;
+  }
+}
+
+/** `text` is that of the deck from which all of the documents were made. */
+export async function storeSlideText(
+  made: LibraryDocumentView[],
+  userId: string,
+  text: string,
+): Promise<void> {
+  for (const [part, { id }] of made.entries()) {
+    const content = new Blob([JSON.stringify({ text, part } satisfies SlideText)]);
+    await dataOf(slides.upload(slideTextPath(userId, id), content));
   }
 }
 
@@ -117,12 +131,11 @@ export async function deleteDocument(id: string, userId: string): Promise<void> 
   await Promise.allSettled([
     localClient.from('past_papers').delete().in('id', paperIds),
     pdfs.remove([path, ...papers.map((paper) => paper.storage_path)]),
-    removePageImages(`${userId}/${id}`),
+    removeSlides(`${userId}/${id}`),
   ]);
 }
 
-async function removePageImages(folder: string): Promise<void> {
-  const images = localClient.storage.from('slides');
-  const paths = (await dataOf(images.list(folder))).map(({ name }) => `${folder}/${name}`);
-  while (paths.length) await images.remove(paths.splice(0, 1000));
+async function removeSlides(folder: string): Promise<void> {
+  const paths = (await dataOf(slides.list(folder))).map(({ name }) => `${folder}/${name}`);
+  while (paths.length) await slides.remove(paths.splice(0, 1000));
 }

@@ -3,7 +3,13 @@ import { MAX_FILE_BYTES } from '#contracts/fields';
 import { type LibraryDocumentView, officeFileExtension } from '#contracts/office';
 import * as m from '#messages';
 import { PAGES_PER_UPLOAD_PART, rangeSuffix } from '#shared/page-ranges';
-import { createDocuments, type DocumentPart, MAX_UPLOAD_FILE_MB, titleOf } from '../data/documents.ts';
+import {
+  createDocuments,
+  type DocumentPart,
+  MAX_UPLOAD_FILE_MB,
+  storeSlideText,
+  titleOf,
+} from '../data/documents.ts';
 import type { LibraryLocation } from '../data/folders.ts';
 import { importOfficeFile } from '../data/office.ts';
 import { isPresentationFile, presentationToPdf } from '../parser/index.ts';
@@ -50,5 +56,8 @@ export async function importFile(
   const pdf = converted?.file ?? file;
   const bytes = new Uint8Array(await pdf.arrayBuffer());
   const parts = splitUploadPdf(pdf, bytes, converted?.pageCount ?? (await countPdfPages(bytes)));
-  return createDocuments(parts, userId, location.folderId, location.courseId);
+  const made = await createDocuments(parts, userId, location.folderId, location.courseId);
+  // Without its words, the deck can still be studied.
+  if (converted) await storeSlideText(made, userId, converted.text).catch(console.error);
+  return made;
 }

@@ -114,14 +114,14 @@ export class TextIndex {
   }
 
   async #extract(document: StoredDocument, stamp: string): Promise<FileTextIndex> {
-    const { database, files, store, parser } = this.#parts;
+    const { database, files, parser } = this.#parts;
     const pdf = await openAsBlob(files.documentPath(document.storage_path));
     const checkUnchanged = () => {
       if (this.stamp(document) !== stamp) throw new Error('File changed while indexing. Try again.');
     };
     const extraction = parser.extractPdf(pdf, { signal: this.#closed.signal });
     const { text: printed, pages } = await extraction.finally(checkUnchanged);
-    const text = slideText(store.sources(), document.id, pages) ?? printed;
+    const text = slideText(this.#parts, document.id, pages) ?? printed;
     database.setPreference(entryKey(document.id), JSON.stringify({ version: VERSION, stamp, text, pages }));
     return { text, pages };
   }
