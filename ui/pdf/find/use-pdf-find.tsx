@@ -10,7 +10,7 @@ import { type FindResult, type PdfFindMatch, searchDocument, stepMatchIndex } fr
 const TYPING_PAUSE_MS = 180;
 
 /** The pages on screen come first. */
-const READ_AHEAD_AFTER_MS = 700;
+const READ_AHEAD_AFTER_MS = 250;
 
 interface Found extends FindResult {
   index: number;
