@@ -73,14 +73,14 @@ test('a deleted document takes all its files along, but none while its row canno
   expect(database.rows('past_papers')).toEqual([]);
 });
 
-test('marks load after the last save, and a damaged list harms no other', async () => {
+test('marks load after the last save, and a damaged mark harms no other', async () => {
   const { database, addDocument } = openPage();
   const { id } = addDocument();
   const box = { id: 'a', x: 1, y: 2, color: '#000', fontSize: 14, text: 'kept' };
   const marks = { ...EMPTY_PAGE_ANNOTATIONS, texts: [box] };
   const store = (page_no: number) => database.mutate('annotations', { document_id: id, page_no, ...marks });
   store(1);
-  database.db.exec(`UPDATE annotations SET strokes = '[{"id":7}]'`);
+  database.db.exec(`UPDATE annotations SET strokes = '{}', texts = json_insert(texts, '$[#]', '{"id":7}')`);
 
   flushAnnotationSaves(id, async () => {
     await new Promise(setImmediate);

@@ -1,4 +1,4 @@
-import * as z from 'zod/mini';
+import type * as z from 'zod/mini';
 import { dataOf } from '#contracts/local-client';
 import {
   type PageAnnotations,
@@ -21,8 +21,9 @@ export function flushAnnotationSaves(documentId: string, flush: () => Promise<vo
 const runningSaves = (documentId: string) =>
   [...finalFlushes].filter((one) => one.documentId === documentId).map(({ flush }) => flush);
 
-const listOrNone = <Mark extends z.ZodMiniType>(mark: Mark, stored: unknown) =>
-  z.array(mark).safeParse(stored).data ?? [];
+/** One damaged mark must not take the others along, since the next save stores what was loaded. */
+const readable = <Mark extends z.ZodMiniType>(mark: Mark, stored: unknown) =>
+  Array.isArray(stored) ? stored.flatMap((one) => mark.safeParse(one).data ?? []) : [];
 
 export async function annotationSavesEnded(documentId: string): Promise<void> {
   while (runningSaves(documentId).length) await Promise.all(runningSaves(documentId));
@@ -39,8 +40,8 @@ export async function loadPageAnnotations(documentId: string, page: number): Pro
       .maybeSingle(),
   );
   return {
-    strokes: listOrNone(StrokeSchema, row?.strokes),
-    texts: listOrNone(TextBoxSchema, row?.texts),
-    highlights: listOrNone(PdfHighlightSchema, row?.highlights),
+    strokes: readable(StrokeSchema, row?.strokes),
+    texts: readable(TextBoxSchema, row?.texts),
+    highlights: readable(PdfHighlightSchema, row?.highlights),
   };
 }
