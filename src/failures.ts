@@ -101,6 +101,14 @@ const failures = {
     'Drelo is busy. Automatic sync will try again.',
     'Drelo에 요청이 많아요. 동기화는 자동으로 다시 시도해요.',
   ),
+  courseRemoved: text(
+    'Removed from the library. Select this course again to restore its connection.',
+    '라이브러리에서 삭제한 수업이에요. 다시 선택하면 연결이 복원돼요.',
+  ),
+  courseNotEnrolled: text(
+    'No longer in your active Drelo enrollments. Saved materials are kept.',
+    '더 이상 Drelo에서 수강 중인 수업이 아니에요. 저장한 자료는 그대로 있어요.',
+  ),
   materialClosed: text(
     'Drelo does not allow access to this material.',
     'Drelo에서 이 자료를 볼 수 있는 권한이 없어요.',

@@ -48,7 +48,8 @@ export function FileHistorySection({ view: { library, location } }: { view: Libr
     .filter(({ folderId }) => !location.folderId || folderId === location.folderId)
     .flatMap((file) =>
       file.versions
-        .slice(0, -1)
+        // While the teacher's newest waits to be downloaded, all that are here have been replaced.
+        .slice(0, file.downloadDeferred ? undefined : -1)
         .reverse()
         .filter(({ documentIds }) => documentIds.length === 0 || documentIds.some(isInLibrary))
         .map((version) => ({ file, version })),

@@ -1,5 +1,6 @@
 import { Check } from 'lucide-react';
 import type { DreloCourse } from '#contracts/drelo';
+import { translated } from '#contracts/failures';
 import * as common from '#messages/common';
 import { getLocale, text } from '#messages/text';
 import { Checkbox } from '../../kit/Field.tsx';
@@ -39,7 +40,7 @@ export function TermCourseChoices({
         <Checkbox
           key={id}
           className={styles.course}
-          hint={error}
+          hint={error && translated(error)}
           checked={selected.includes(remoteId)}
           onChange={({ target }) => choose(remoteId, target.checked)}
         >
