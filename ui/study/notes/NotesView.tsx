@@ -50,8 +50,9 @@ export function NotesView(props: NotesViewProps) {
   const shown = useShownNotes(state);
   const followLink = useScrollLock(container, panel, status === 'ready' ? shown.content : '');
   useEffect(() => {
-    if (status === 'ready' && content) warmUpPrinting();
-  }, [status, content]);
+    // Only now: a browser that starts takes the processors that growing notes need.
+    if (shown.content) warmUpPrinting();
+  }, [shown]);
   const text = draft ?? content;
   const isWorking = status === 'generating' || status === 'loading';
 
