@@ -44,6 +44,8 @@ test.each([
       expect(width, wide).toBeLessThanOrEqual(column);
     }
     expect(page.querySelector('details')?.open).toBe(true);
+    const leftOf = (part: string) => page.querySelector(part)?.getBoundingClientRect().left;
+    expect(leftOf('summary'), 'cut off by the margin').toBe(leftOf('details'));
     expect(page.querySelector('button')).toBeNull();
   },
 );

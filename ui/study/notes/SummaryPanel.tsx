@@ -31,6 +31,7 @@ function useDocumentNotes({ documentId, userId, sourceRef, annotationRevision }:
     const isMade = await notes.generate(sourceRef.current, userId, settings);
     if (isToured && isMade) tutorial.advance('study_tools');
     if (isToured && !isMade) announce('tutorial:notes-generation-failed');
+    return isMade;
   }
 
   return { notes, generateStudyNotes };
@@ -49,13 +50,18 @@ export function SummaryPanel(panel: SummaryPanelProps) {
     toast.dismiss(FAILURE_TOAST); // it would lie over the sheet's button
     setSheet({ open: true, settings });
   }
-  const closeSheet = () => setSheet({ ...sheet, open: false });
+  const closeSheet = () => setSheet((shown) => ({ ...shown, open: false }));
   const form = { error: state.status === 'error' ? state.error : undefined, disabled: isBusy(state) };
+
+  /** A sheet that was opened meanwhile makes way for the new notes. */
+  async function generateAndShow(chosen?: NotesSettings) {
+    if (await generateStudyNotes(chosen)) closeSheet();
+  }
 
   /** The button that was pressed makes way for the notes, which take over its focus. */
   function generate() {
     notesRef.current?.parentElement?.focus({ preventScroll: true });
-    void generateStudyNotes();
+    void generateAndShow();
   }
   const onUpdate = state.style === 'slide-by-slide' && state.stalePages.length > 0 ? generate : undefined;
 
@@ -91,7 +97,7 @@ export function SummaryPanel(panel: SummaryPanelProps) {
         onClose={closeSheet}
         onGenerate={() => {
           closeSheet();
-          void generateStudyNotes(sheet.settings);
+          void generateAndShow(sheet.settings);
         }}
       />
     </>
