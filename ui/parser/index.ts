@@ -1,1 +1,1 @@
-export { isPresentationFile, presentationToPdf } from './presentation/index.ts';
+export { isPresentationFile } from './presentation/index.ts';
