@@ -7,7 +7,7 @@ import { ConfirmDialog, ModalDialogFrame } from './Dialog.tsx';
 import { Field } from './Field.tsx';
 import { isDialogOrMenuOpen } from './keyboard.ts';
 import { DropdownMenu, DropdownMenuItem } from './Menu.tsx';
-import { PopoverButton } from './Popover.tsx';
+import { SharedPopover, useSharedPopover } from './Popover.tsx';
 import { AppToaster, toast } from './toast.tsx';
 
 function Rename({ onKey }: { onKey?: (key: string) => void }) {
@@ -87,17 +87,26 @@ test('while confirmed work runs, the question takes no second answer', async () 
   expect(answered).not.toHaveBeenCalled();
 });
 
-test('an open popover never turns into that of another subject', async () => {
-  const buttonFor = (subject: string) => (
-    <PopoverButton label={subject} subject={subject} content={() => subject}>
-      More
-    </PopoverButton>
+function Deadline({ subject }: { subject: string }) {
+  const { opened, close, buttonProps } = useSharedPopover((shown) => shown === subject);
+  return (
+    <>
+      <button {...buttonProps(subject)}>More</button>
+      {opened && (
+        <SharedPopover label={subject} button={opened.button} onClose={close}>
+          {subject}
+        </SharedPopover>
+      )}
+    </>
   );
-  const { rerender } = await render(buttonFor('Essay'));
+}
+
+test('an open popover never turns into that of another subject', async () => {
+  const { rerender } = await render(<Deadline subject="Essay" />);
   await more.click();
   await expect.element(page.getByRole('dialog')).toBeVisible();
   for (const subject of ['Quiz', 'Essay']) {
-    await rerender(buttonFor(subject));
+    await rerender(<Deadline subject={subject} />);
     await expect.element(page.getByRole('dialog')).not.toBeInTheDocument();
   }
 });

@@ -5,6 +5,7 @@ import { seoulDate } from '#shared/seoul';
 import { Button } from '../../kit/Button.tsx';
 import { CourseDot } from '../../kit/CourseMark.tsx';
 import { DisclosureSummary } from '../../kit/Page.tsx';
+import { useSharedPopover } from '../../kit/Popover.tsx';
 import { monthAndDay } from '../date-texts.ts';
 import { Section } from '../Section.tsx';
 import styles from './calendar.module.css';
@@ -26,6 +27,8 @@ const FIRST_ROWS = 12;
 
 interface Rows {
   entries: CalendarEntry[];
+  /** The month or day that they belong to. */
+  period: string;
   today: string;
 }
 
@@ -34,74 +37,85 @@ function dateLabel(date: string | null, today: string): string {
   return date === today ? common.today() : monthAndDay(date);
 }
 
-export function AgendaRows({ entries, today }: Rows) {
+/** Another period fills the same elements, which is quicker than making new ones. */
+export function AgendaRows({ entries, period, today }: Rows) {
   // A busy month lists hundreds: the rest is drawn when the student reaches the end of the first ones.
-  const [count, setCount] = useState(FIRST_ROWS);
+  const [wholePeriod, setWholePeriod] = useState<string>();
   const watchEnd = useCallback((end: HTMLDivElement) => {
     const observer = new IntersectionObserver((seen) => {
-      if (seen.some(({ isIntersecting }) => isIntersecting)) setCount(Infinity);
+      if (seen.some(({ isIntersecting }) => isIntersecting)) setWholePeriod(end.dataset.period);
     });
     observer.observe(end);
     return () => observer.disconnect();
   }, []);
-  const rows = entries.slice(0, count).map((entry) => (
-    <EventPopover key={entry.id} entry={entry} className={styles.row} data-status={entry.status}>
-      <CourseDot kind={entry.kind} color={entry.course.color} />
-      <strong>{entry.title}</strong>
-      <small>
-        {[entry.course.title, dateLabel(entry.date, today), entry.time].filter(Boolean).join(' · ')}
-      </small>
-      <EventState entry={entry} />
-    </EventPopover>
-  ));
+  const find = (subject?: string) => entries.find(({ id }) => id === subject);
+  const { opened, close, buttonProps } = useSharedPopover((subject) => Boolean(find(subject)));
+  const openedEntry = opened && find(opened.subject);
+  const shown = wholePeriod === period ? entries : entries.slice(0, FIRST_ROWS);
   return (
     <>
-      {rows}
-      {entries.length > count && <div ref={watchEnd} className={styles.rest} />}
+      {shown.map((entry, place) => (
+        // biome-ignore lint/suspicious/noArrayIndexKey: see above
+        <button key={place} {...buttonProps(entry.id)} className={styles.row} data-status={entry.status}>
+          <CourseDot kind={entry.kind} color={entry.course.color} />
+          <strong>{entry.title}</strong>
+          <small>
+            {[entry.course.title, dateLabel(entry.date, today), entry.time].filter(Boolean).join(' · ')}
+          </small>
+          <EventState entry={entry} />
+        </button>
+      ))}
+      {entries.length > shown.length && <div ref={watchEnd} data-period={period} className={styles.rest} />}
+      {openedEntry && (
+        <EventPopover key={openedEntry.id} entry={openedEntry} button={opened.button} onClose={close} />
+      )}
     </>
   );
 }
 
-function Column({ title, entries, today }: Rows & { title: string }) {
+function Column({ title, ...rows }: Rows & { title: string }) {
+  const count = rows.entries.length;
   return (
-    <Section
-      title={title}
-      action={entries.length > 0 && <small className={styles.count}>{entries.length}</small>}
-    >
-      <AgendaRows entries={entries} today={today} />
-      {entries.length === 0 && <p className={styles.empty}>{nothingUpcoming()}</p>}
+    <Section title={title} action={count > 0 && <small className={styles.count}>{count}</small>}>
+      <AgendaRows {...rows} />
+      {count === 0 && <p className={styles.empty}>{nothingUpcoming()}</p>}
     </Section>
   );
 }
 
-/** Its rows are drawn only while it is open. */
-function FoldedRows({ title, entries, today }: Rows & { title: string }) {
-  const [isOpen, setOpen] = useState(false);
+/** Its rows are drawn only while it is open. Another month starts with it closed. */
+function FoldedRows({ title, ...rows }: Rows & { title: string }) {
+  const { entries, period } = rows;
+  const [openPeriod, setOpenPeriod] = useState<string | null>(null);
+  const isOpen = openPeriod === period;
   if (entries.length === 0) return null;
   return (
-    <details open={isOpen} onToggle={({ currentTarget }) => setOpen(currentTarget.open)}>
+    <details
+      open={isOpen}
+      onToggle={({ currentTarget }) => setOpenPeriod(currentTarget.open ? period : null)}
+    >
       <DisclosureSummary>{`${title} · ${entries.length}`}</DisclosureSummary>
-      {isOpen && <AgendaRows entries={entries} today={today} />}
+      {isOpen && <AgendaRows {...rows} />}
     </details>
   );
 }
 
 export function MonthAgenda({ entries, month, now }: { entries: CalendarEntry[]; month: string; now: Date }) {
   const { current, attention, upcoming, review, history } = bucketCalendarEvents(entries, month, now);
-  const today = seoulDate(now);
+  const rows = { period: month, today: seoulDate(now) };
   return (
     <>
-      {attention.length > 0 && <Column title={needsAttention()} entries={attention} today={today} />}
-      <Column title={current ? nextWeek() : thisMonth()} entries={upcoming} today={today} />
+      {attention.length > 0 && <Column title={needsAttention()} entries={attention} {...rows} />}
+      <Column title={current ? nextWeek() : thisMonth()} entries={upcoming} {...rows} />
       <div className={styles.folded}>
-        <FoldedRows title={toConfirm()} entries={review} today={today} />
-        <FoldedRows title={past()} entries={history} today={today} />
+        <FoldedRows title={toConfirm()} entries={review} {...rows} />
+        <FoldedRows title={past()} entries={history} {...rows} />
       </div>
     </>
   );
 }
 
-export function DayAgenda({ entries, day, today, onBack }: Rows & { day: string; onBack: () => void }) {
+export function DayAgenda({ entries, period: day, today, onBack }: Rows & { onBack: () => void }) {
   const selected = entries.filter(({ date }) => date === day);
   const back = (
     <Button variant="ghost" size="xs" onClick={onBack}>
@@ -110,7 +124,7 @@ export function DayAgenda({ entries, day, today, onBack }: Rows & { day: string;
   );
   return (
     <Section title={day} action={back}>
-      <AgendaRows entries={selected} today={today} />
+      <AgendaRows entries={selected} period={day} today={today} />
       {selected.length === 0 && <p className={styles.empty}>{emptyDay()}</p>}
     </Section>
   );

@@ -1,5 +1,5 @@
 import { useNavigate } from '@tanstack/react-router';
-import { useMemo, useRef, useState } from 'react';
+import { type SetStateAction, useCallback, useMemo, useRef, useState } from 'react';
 import { seoulDate } from '#shared/seoul';
 import { changeDrelo } from '../../data/drelo.ts';
 import type { CourseViewProps } from '../course-data.ts';
@@ -22,10 +22,10 @@ export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps
   const agenda = useRef<HTMLDivElement>(null);
   const navigate = useNavigate();
 
-  function show(nextMonth: string, nextDay: string | null = null) {
+  const show = useCallback((nextMonth: SetStateAction<string>, nextDay: string | null = null) => {
     setMonth(nextMonth);
     setDay(nextDay);
-  }
+  }, []);
 
   /** For when what had the focus has left the agenda. */
   function catchFocus() {
@@ -51,9 +51,9 @@ export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps
         <MonthGrid entries={entries} month={month} chosenDay={day} today={today} onShow={show} />
         <div ref={agenda} tabIndex={-1} className={styles.agenda}>
           {day ? (
-            <DayAgenda entries={entries} day={day} today={today} onBack={leaveDay} />
+            <DayAgenda entries={entries} period={day} today={today} onBack={leaveDay} />
           ) : (
-            <MonthAgenda key={month} entries={entries} month={month} now={now} />
+            <MonthAgenda entries={entries} month={month} now={now} />
           )}
         </div>
       </div>

@@ -37,6 +37,19 @@ export function calendarEntries(
   });
 }
 
+/** What the days of the grid show. */
+export function entriesByDay(entries: CalendarEntry[]): Map<string, CalendarEntry[]> {
+  const days = new Map<string, CalendarEntry[]>();
+  for (const entry of entries) {
+    const { date, status } = entry;
+    if (!date || status === 'cancelled') continue;
+    const day = days.get(date);
+    if (day) day.push(entry);
+    else days.set(date, [entry]);
+  }
+  return days;
+}
+
 /** The lists beside the month, which is given as YYYY-MM. */
 export function bucketCalendarEvents(entries: CalendarEntry[], month: string, now: Date) {
   const today = seoulDate(now);
@@ -48,11 +61,12 @@ export function bucketCalendarEvents(entries: CalendarEntry[], month: string, no
   const needsReview = ({ status, completedAt }: CalendarEntry) => status === 'review' && !completedAt;
   const isOver = (entry: CalendarEntry) =>
     entry.isPast || entry.completedAt || isSettled(entry.assignment) || entry.status === 'cancelled';
-  const calm = entries.filter((entry) => !presses(entry) && !needsReview(entry));
+  const near = current ? entries : entries.filter((entry) => !entry.date || inMonth(entry));
+  const calm = near.filter((entry) => !presses(entry) && !needsReview(entry));
   return {
     current,
-    attention: entries.filter(presses),
-    review: entries.filter((entry) => needsReview(entry) && (!entry.date || inMonth(entry))),
+    attention: near.filter(presses),
+    review: near.filter((entry) => needsReview(entry) && (!entry.date || inMonth(entry))),
     upcoming: calm.filter((entry) => inSight(entry) && !isOver(entry)),
     history: calm
       .filter((entry) => (entry.date ? inMonth(entry) && isOver(entry) : entry.completedAt))
