@@ -26,6 +26,7 @@ test.each([
 
 test.each([
   '$$a \\\\[4pt] b$$ and \\[ c\n\nd \\]',
+  'Between \\( \\) or \\[ \\]',
   '<details>\n\n```py\n# a comment\n### b (2/3)\nEnd of notes\n  ```\n\n</details>',
   'Use `<details>`:\n\n~~~html\n<details>\n~~~\n\n### Next',
 ])('%j stays as it is', (written) => expect(sanitizeNotesMarkdown(written)).toBe(written));

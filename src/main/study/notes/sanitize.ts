@@ -4,9 +4,9 @@ import { stripSourceBoundaryMarkers } from '#shared/source-boundary';
 
 const partCounter = /\(\s*\d+\s*(?:\/|of)\s*\d+\s*\)\s*(?=\[slide|$)/gi;
 const continuedMark = /\((?:continued|cont\.?)\)\s*(?=\[slide|$)/gi;
-// After a second backslash it is a line break of TeX, as in \\[4pt].
-const inlineMath = /(?<!\\)\\\(([^\n]+?)\\\)/g;
-const displayMath = /(?<!\\)\\\[((?:(?!\n[ \t]*[\n#]).)+?)\\\]/gs;
+// After a second backslash it is a line break of TeX, as in \\[4pt]. An empty formula would open a long one.
+const inlineMath = /(?<!\\)\\\((?!\s*\\\))([^\n]+?)\\\)/g;
+const displayMath = /(?<!\\)\\\[(?!\s*\\\])((?:(?!\n[ \t]*[\n#]).)+?)\\\]/gs;
 
 export function sanitizeNotesMarkdown(markdown: string): string {
   const repaired = mapOutsideFences(markdown.replace(/\r\n?/g, '\n'), (prose) =>
