@@ -28,7 +28,7 @@ export function useCourseData(): { data?: CourseData; loadError: string | null }
   const { state: drelo, error: statusError } = useDreloStatus();
   const termList = useResource(terms);
   const library = useResource(documents);
-  useEffect(documents.invalidate, []); // study material is made without a word to the library
+  useEffect(documents.refresh, []); // study material is made without a word to the library
   const failure = termList.error ?? library.error;
   const loadError = failure ? describeActionError(failure) : statusError;
   // The documents are waited for, so that "Continue studying" does not push the page about.

@@ -69,7 +69,7 @@ export function LibraryPage() {
   const { library, failed } = useLibrary();
   // Page counts and study material change without a word to the library.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each course and folder is a screen of its own
-  useEffect(documents.invalidate, [search.course, search.folder]);
+  useEffect(documents.refresh, [search.course, search.folder]);
   const failure = failed && (
     <LoadFailure reason={describeActionError(failed.error)} onRetry={reload} className={styles.failure}>
       {failed.says()}

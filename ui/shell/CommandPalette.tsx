@@ -61,7 +61,7 @@ function useResults({ terms, onCommand }: CommandPaletteProps) {
   const navigate = useNavigate();
   const bindings = useShortcutBindings();
   const { value, error } = useResource(documents);
-  useEffect(documents.invalidate, []);
+  useEffect(documents.refresh, []);
 
   const files = ((!error && value) || []).map(
     ({ id, title, courseId }): Result => ({

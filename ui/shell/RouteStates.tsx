@@ -1,4 +1,4 @@
-import { type ErrorComponentProps, useRouter } from '@tanstack/react-router';
+import { useRouter } from '@tanstack/react-router';
 import { Compass } from 'lucide-react';
 import { text } from '#messages/text';
 import { describeActionError } from '../data/errors.ts';
@@ -10,7 +10,7 @@ const notShown = text('Could not open this screen.', '화면을 열지 못했어
 const notFound = text('There is nothing at this address.', '이 주소에는 아무것도 없어요.');
 const goHome = text('Go to Home', '홈으로 가기');
 
-export function RouteError({ error }: ErrorComponentProps) {
+export function RouteError({ error }: { error: unknown }) {
   const router = useRouter();
   return (
     <Page narrow>
