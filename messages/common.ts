@@ -27,6 +27,7 @@ export const connectDrelo = text('Connect Drelo', 'Drelo 연결');
 export const disconnect = text('Disconnect', '연결 해제');
 export const chooseCourses = text('Choose courses', '수업 선택');
 export const newChat = text('New chat', '새 대화');
+export const backToHome = text('Back to Home', '홈으로');
 export const showInFinder = text('Show in Finder', 'Finder에서 보기');
 export const toggleSidebar = text('Toggle sidebar', '사이드바 보기 전환');
 export const searchEverything = text('Search files, courses and commands', '파일, 수업 및 명령 검색');

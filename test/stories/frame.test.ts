@@ -88,7 +88,7 @@ test('an odd address ends at a screen with a way on', async () => {
   await app.goto(`/study/${crypto.randomUUID()}`);
   await app.page.getByText('It is no longer in your library.').waitFor();
   await app.goto('/nowhere');
-  await app.page.getByRole('link', { name: 'Go to Home' }).click();
+  await app.page.getByRole('link', { name: 'Back to Home' }).click();
   await expect.poll(() => currentEntries(app)).toEqual(['Home']);
 });
 

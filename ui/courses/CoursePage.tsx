@@ -12,7 +12,6 @@ import { useNow } from './clock.ts';
 import { useCourseData } from './course-data.ts';
 
 const notFound = text('Course not found', '수업을 찾을 수 없어요');
-const backToHome = text('Back to Home', '홈으로');
 
 const homeLink = { to: '/courses', activeOptions: { exact: true } } as const;
 
@@ -23,7 +22,7 @@ function CourseNotFound() {
         <h1>{notFound()}</h1>
       </PageHeader>
       <ButtonLink {...homeLink} variant="outline">
-        {backToHome()}
+        {common.backToHome()}
       </ButtonLink>
     </Page>
   );

@@ -2,6 +2,7 @@ import { useRouteContext, useSearch } from '@tanstack/react-router';
 import { FolderX } from 'lucide-react';
 import { useEffect } from 'react';
 import * as m from '#messages';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { documents } from '../data/documents.ts';
 import { dreloStatus } from '../data/drelo.ts';
@@ -10,7 +11,7 @@ import { folders } from '../data/folders.ts';
 import { useResource } from '../data/resource.ts';
 import { terms } from '../data/terms.ts';
 import { ButtonLink } from '../kit/Button.tsx';
-import { EmptyState, LoadFailure } from '../kit/Notice.tsx';
+import { EmptyState, LoadFailure, ScreenReaderTitle } from '../kit/Notice.tsx';
 import { Page } from '../kit/Page.tsx';
 import { Waiting } from '../kit/Waiting.tsx';
 import styles from './LibraryScreen.module.css';
@@ -57,9 +58,12 @@ function FolderNotFound() {
     </ButtonLink>
   );
   return (
-    <EmptyState icon={<FolderX />} action={back}>
-      {m.library_folder_not_found()}
-    </EmptyState>
+    <Page>
+      <ScreenReaderTitle>{common.library()}</ScreenReaderTitle>
+      <EmptyState icon={<FolderX />} action={back}>
+        {m.library_folder_not_found()}
+      </EmptyState>
+    </Page>
   );
 }
 

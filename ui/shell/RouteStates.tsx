@@ -1,5 +1,6 @@
 import { useRouter } from '@tanstack/react-router';
 import { Compass } from 'lucide-react';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { describeActionError } from '../data/errors.ts';
 import { ButtonLink } from '../kit/Button.tsx';
@@ -8,7 +9,6 @@ import { Page } from '../kit/Page.tsx';
 
 const notShown = text('Could not open this screen.', '화면을 열지 못했어요.');
 const notFound = text('There is nothing at this address.', '이 주소에는 아무것도 없어요.');
-const goHome = text('Go to Home', '홈으로 가기');
 
 export function RouteError({ error }: { error: unknown }) {
   const router = useRouter();
@@ -30,7 +30,7 @@ export function NotFound() {
         icon={<Compass />}
         action={
           <ButtonLink to="/courses" variant="outline">
-            {goHome()}
+            {common.backToHome()}
           </ButtonLink>
         }
       >

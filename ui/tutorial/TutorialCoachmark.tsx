@@ -19,7 +19,7 @@ function holdPress({ target, pointerId }: PointerEvent) {
 /** A region and no dialog: shortcuts and menu commands go on working beside it. */
 export function TutorialCoachmark({ stop, onAction, ...card }: TutorialCoachmarkProps) {
   const { saving, skip } = useTutorial();
-  const titleId = useId();
+  const [stepId, titleId] = [useId(), useId()];
   const step = ALL_STOPS.indexOf(stop) + 1;
   const total = ALL_STOPS.length;
   return (
@@ -28,11 +28,12 @@ export function TutorialCoachmark({ stop, onAction, ...card }: TutorialCoachmark
       className={styles.card}
       data-mivex-coachmark
       tabIndex={-1}
-      aria-labelledby={titleId}
+      aria-labelledby={`${stepId} ${titleId}`}
       onPointerDown={holdPress}
     >
       <header>
         <span
+          id={stepId}
           role="progressbar"
           aria-label={m.tutorial_progress({ step, total })}
           aria-valuemin={1}

@@ -85,7 +85,7 @@ export function MockExamAttempt({
     <>
       <div className={styles.bar}>
         <div>
-          <b>{exam.title}</b>
+          <b title={exam.title}>{exam.title}</b>
           <Progress sheet={sheet} exam={exam} />
         </div>
         <div className={styles.clock}>

@@ -1,9 +1,10 @@
 import type { MockExamView } from '#contracts/mock-exams';
 import * as m from '#messages';
+import * as common from '#messages/common';
 import { useStore } from '../../data/store.ts';
 import { ButtonLink } from '../../kit/Button.tsx';
 import { MockExamBusySpinner } from '../../kit/MockExamBusySpinner.tsx';
-import { Notice } from '../../kit/Notice.tsx';
+import { Notice, ScreenReaderTitle } from '../../kit/Notice.tsx';
 import { Waiting } from '../../kit/Waiting.tsx';
 import { loadFormulaFonts } from '../../markdown/index.ts';
 import styles from './exam.module.css';
@@ -53,6 +54,7 @@ export function MockExamScreen({ examId }: { examId: string }) {
   const { exam, loadError } = useStore(visit);
   return (
     <div data-feature-page>
+      {!exam && <ScreenReaderTitle>{common.myExams()}</ScreenReaderTitle>}
       {loadError && (
         <div className={styles.column}>
           <Notice failed action={backToLibrary()}>
