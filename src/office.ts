@@ -1,26 +1,25 @@
 import * as z from 'zod/mini';
 import { bytesSchema, localeSchema, MAX_FILE_BYTES, textOf } from './fields.ts';
-import type { ParserAnswer } from './parser.ts';
 
 /** Documents that are converted to PDF before they are studied. */
 export const officeFileExtension = /\.(?:docx|hwp|hwpx)$/i;
 /** Files whose source is kept beside the PDF that is made from them. */
 export const studyCopyExtension = /\.(?:pptx|docx|hwp|hwpx)$/i;
 
-const fileBytes = bytesSchema.check(
-  z.refine(({ byteLength }) => byteLength > 0 && byteLength <= MAX_FILE_BYTES, 'Invalid or oversized file'),
-);
-
 export const officeRequestSchema = z.discriminatedUnion('action', [
   z.object({
     action: z.literal('import'),
     filename: textOf(1, 500).check(z.regex(officeFileExtension)),
-    bytes: fileBytes,
+    bytes: bytesSchema.check(
+      z.refine(
+        ({ byteLength }) => byteLength > 0 && byteLength <= MAX_FILE_BYTES,
+        'Invalid or oversized file',
+      ),
+    ),
     courseId: z.nullable(z.guid()),
     folderId: z.nullable(z.guid()),
     locale: localeSchema,
   }),
-  z.object({ action: z.literal('convert-presentation'), bytes: fileBytes, locale: localeSchema }),
   z.object({ action: z.literal('originals') }),
   z.object({ action: z.literal('reveal'), documentId: z.guid() }),
 ]);
@@ -41,7 +40,6 @@ export interface LibraryDocumentView {
 
 export interface OfficeAnswers {
   import: LibraryDocumentView[];
-  'convert-presentation': ParserAnswer<'convertPresentation'>;
   originals: string[];
   reveal: undefined;
 }

@@ -18,17 +18,6 @@ export async function importOfficeFile(
   return imported;
 }
 
-/** In a hidden page: laying slides out would hold this one up for seconds. */
-export async function convertPresentation(file: File) {
-  const bytes = new Uint8Array(await file.arrayBuffer());
-  const pdf = await mivexLocal().office({ action: 'convert-presentation', bytes, locale: getLocale() });
-  const name = file.name.replace(/\.pptx?$/i, '.pdf');
-  return {
-    ...pdf,
-    file: new File([pdf.bytes as Uint8Array<ArrayBuffer>], name, { type: 'application/pdf' }),
-  };
-}
-
 /** The ids of the documents that were made from such a file. */
 export const officeOriginals = libraryResource(() => mivexLocal().office({ action: 'originals' }));
 

@@ -11,8 +11,8 @@ import {
   titleOf,
 } from '../data/documents.ts';
 import type { LibraryLocation } from '../data/folders.ts';
-import { convertPresentation, importOfficeFile } from '../data/office.ts';
-import { isPresentationFile } from '../parser/index.ts';
+import { importOfficeFile } from '../data/office.ts';
+import { isPresentationFile, presentationToPdf } from '../parser/index.ts';
 import { countPdfPages, splitPdf } from '../pdf/engine/index.ts';
 
 export const LIBRARY_UPLOAD_ACCEPT =
@@ -52,7 +52,7 @@ export async function importFile(
 ): Promise<LibraryDocumentView[]> {
   if (file.size === 0) throw new Failure('fileEmpty');
   if (isOfficeFile(file)) return importOfficeFile(file, location);
-  const converted = isPresentationFile(file) ? await convertPresentation(file) : undefined;
+  const converted = isPresentationFile(file) ? await presentationToPdf(file) : undefined;
   const pdf = converted?.file ?? file;
   const bytes = new Uint8Array(await pdf.arrayBuffer());
   const parts = splitUploadPdf(pdf, bytes, converted?.pageCount ?? (await countPdfPages(bytes)));

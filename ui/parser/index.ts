@@ -1,1 +1,1 @@
-export { isPresentationFile } from './presentation/index.ts';
+export { isPresentationFile, presentationToPdf } from './presentation/index.ts';

@@ -20,10 +20,6 @@ export const officeHandlers = ({
               importOfficeDocument({ database, files, parser, office }, request, signal),
             )
             .finally(scheduleAssistantIndex);
-        case 'convert-presentation':
-          return requests.run(request.locale, ({ signal }) =>
-            office.convertPresentation(request.bytes, signal),
-          );
         case 'originals': {
           const originals = database.statement('SELECT document_id FROM office_originals').all();
           return originals.map((original) => String(original.document_id));

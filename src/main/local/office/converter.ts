@@ -1,6 +1,5 @@
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
-import type { ParserAnswer } from '#contracts/parser';
 import { conversion_failed, conversion_needs_program } from '#messages/conversion';
 import type { Locale } from '#messages/text';
 import { reusingPages, type WithParser } from '../parser/index.ts';
@@ -61,7 +60,7 @@ export class OfficeConverter {
   }
 
   /** Also returns the text of the slides, because the pages are pictures. */
-  convertPresentation(bytes: Uint8Array, signal: AbortSignal): Promise<ParserAnswer<'convertPresentation'>> {
+  convertPresentation(bytes: Uint8Array, signal: AbortSignal): Promise<ConvertedPdf & { text: string }> {
     const { withParser, locale } = this.#parts;
     return withParser({ signal }, (parser) =>
       parser.call('convertPresentation', { bytes, locale: locale() }),
