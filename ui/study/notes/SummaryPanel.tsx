@@ -7,6 +7,7 @@ import { loadFormulaFonts } from '../../markdown/index.ts';
 import { useTutorial } from '../../tutorial/index.ts';
 import type { SummaryPanelProps } from '../tools/inputs.ts';
 import { FAILURE_TOAST, isBusy, notesOf } from './document-notes.ts';
+import { openedSource } from './generate.ts';
 import { NotesView } from './NotesView.tsx';
 import { SummaryHeader } from './SummaryHeader.tsx';
 import { SummarySettingsSheet, SummarySetupCard } from './SummarySettings.tsx';
@@ -24,11 +25,12 @@ function useDocumentNotes({ documentId, userId, sourceRef, annotationRevision }:
   }, [notes, annotationRevision]);
 
   async function generateStudyNotes(settings?: NotesSettings) {
+    const source = await openedSource(sourceRef);
     if (isBusy(notes.state)) return;
-    if (!sourceRef.current) return void toast.error(m.study_err_open_pdf_first());
+    if (!source) return void toast.error(m.study_err_open_pdf_first());
     const isToured = tutorial.step === 'generate_notes';
     if (isToured) announce('tutorial:notes-generating');
-    const isMade = await notes.generate(sourceRef.current, userId, settings);
+    const isMade = await notes.generate(source, userId, settings);
     if (isToured && isMade) tutorial.advance('study_tools');
     if (isToured && !isMade) announce('tutorial:notes-generation-failed');
     return isMade;
