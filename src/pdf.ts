@@ -35,6 +35,7 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
     annotations: pageSchema,
     appearances,
   }),
+  z.strictObject({ action: z.literal('marks'), id, page: z.int().check(z.positive()) }),
   z.strictObject({ action: z.literal('expectSave'), id, revision: textOf(64, 64), appearances }),
   z.strictObject({ action: z.literal('thumbnail'), id }),
   z.strictObject({
@@ -79,6 +80,13 @@ export interface PdfSaveResult {
   revision: string;
 }
 
+/** A page's marks, each kind as the JSON text that is stored: on its way, nobody takes thousands of points apart. */
+export interface StoredMarks {
+  strokes: string;
+  texts: string;
+  highlights: string;
+}
+
 export interface KeptThumbnail {
   /** Of the stored file as it is now. A new picture is kept under it. */
   revision: string;
@@ -87,6 +95,8 @@ export interface KeptThumbnail {
 }
 
 export interface PdfAnswers {
+  /** Null for a page without any. */
+  marks: StoredMarks | null;
   thumbnail: KeptThumbnail;
   keepThumbnail: null;
   expectSave: null;

@@ -1,12 +1,12 @@
 import type * as z from 'zod/mini';
-import { dataOf } from '#contracts/local-client';
+import type { StoredMarks } from '#contracts/pdf';
 import {
   type PageAnnotations,
   PdfHighlightSchema,
   StrokeSchema,
   TextBoxSchema,
 } from '#core/schemas/annotations';
-import { localClient } from './client.ts';
+import { workingPdf } from './working-pdf.ts';
 
 const finalFlushes = new Set<{ documentId: string; flush: Promise<void> }>();
 
@@ -22,26 +22,21 @@ const runningSaves = (documentId: string) =>
   [...finalFlushes].filter((one) => one.documentId === documentId).map(({ flush }) => flush);
 
 /** One damaged mark must not take the others along, since the next save stores what was loaded. */
-const readable = <Mark extends z.ZodMiniType>(mark: Mark, stored: unknown) =>
-  Array.isArray(stored) ? stored.flatMap((one) => mark.safeParse(one).data ?? []) : [];
+function readable<Mark extends z.ZodMiniType>(mark: Mark, json = '[]') {
+  const stored: unknown = JSON.parse(json);
+  return Array.isArray(stored) ? stored.flatMap((one) => mark.safeParse(one).data ?? []) : [];
+}
+
+export const readMarks = (stored: StoredMarks | null): PageAnnotations => ({
+  strokes: readable(StrokeSchema, stored?.strokes),
+  texts: readable(TextBoxSchema, stored?.texts),
+  highlights: readable(PdfHighlightSchema, stored?.highlights),
+});
 
 export async function annotationSavesEnded(documentId: string): Promise<void> {
   while (runningSaves(documentId).length) await Promise.all(runningSaves(documentId));
 }
 
 /** Page by page: a semester's handwriting in one lecture takes seconds to decode. */
-export async function loadPageAnnotations(documentId: string, page: number): Promise<PageAnnotations> {
-  const row = await dataOf(
-    localClient
-      .from('annotations')
-      .select('strokes, texts, highlights')
-      .eq('document_id', documentId)
-      .eq('page_no', page)
-      .maybeSingle(),
-  );
-  return {
-    strokes: readable(StrokeSchema, row?.strokes),
-    texts: readable(TextBoxSchema, row?.texts),
-    highlights: readable(PdfHighlightSchema, row?.highlights),
-  };
-}
+export const loadPageAnnotations = async (documentId: string, page: number): Promise<PageAnnotations> =>
+  readMarks(await workingPdf.marks(documentId, page));

@@ -1,2 +1,2 @@
-export { expectDocument } from '../pdf/pane/index.ts';
+export { expectDocument, warmUpHandwriting } from '../pdf/pane/index.ts';
 export { StudyWorkspace } from './StudyWorkspace.tsx';

@@ -15,6 +15,10 @@ export const pdfHandlers = ({ workingPdf, database, desktop, window, scheduleAss
         workingPdf.expectSave(request);
         return null;
       }
+      if (request.action === 'marks') {
+        scheduleAssistantIndex();
+        return workingPdf.marks(request.id, request.page);
+      }
       const path = workingPdf.path(request.id);
       if (request.action === 'thumbnail') return keptThumbnail(database, request.id, path);
       if (request.action === 'keepThumbnail') {

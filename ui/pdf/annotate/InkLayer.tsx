@@ -4,7 +4,7 @@ import * as m from '#messages';
 import { boundsOf, hasShape, type Size, strokeShape } from '../marks/index.ts';
 import type { AnnotationEditor, ToolName } from './editor.ts';
 import styles from './layers.module.css';
-import { ShapePath } from './ShapePath.tsx';
+import { SHAPE_SCALE, ShapePath } from './ShapePath.tsx';
 import { toolNamed } from './tools/index.ts';
 import type { Gesture, Press } from './tools/tool.ts';
 
@@ -140,12 +140,14 @@ export const InkLayer = memo(function InkLayer(props: InkLayerProps) {
         {...sheet}
         {...events}
       >
-        <g>{isOutlined && strokes.map((stroke) => <StrokePath key={stroke.id} stroke={stroke} />)}</g>
+        <g transform={SHAPE_SCALE}>
+          {isOutlined && strokes.map((stroke) => <StrokePath key={stroke.id} stroke={stroke} />)}
+        </g>
         {selected && <rect className={styles.frame} {...boundsOf(selected.points, 6 + selected.size / 2)} />}
       </svg>
       {tool === 'pen' && (
         <svg className={styles.liveInk} aria-hidden="true" {...sheet}>
-          <path ref={livePath} />
+          <path ref={livePath} transform={SHAPE_SCALE} />
         </svg>
       )}
     </>

@@ -11,7 +11,7 @@ import { InkLayer } from './InkLayer.tsx';
 import styles from './layers.module.css';
 import type { OpenDocument } from './open-document.ts';
 import { ScreenshotRegionLayer } from './ScreenshotRegionLayer.tsx';
-import { ShapePath } from './ShapePath.tsx';
+import { SHAPE_SCALE, ShapePath } from './ShapePath.tsx';
 import { TextBoxEditor } from './TextBoxEditor.tsx';
 import { useEditor } from './use-editor.ts';
 
@@ -69,9 +69,11 @@ function LoadedLayers(props: PageLayersProps) {
           preserveAspectRatio="none"
           aria-hidden="true"
         >
-          {marks.highlights.map((mark) => (
-            <ShapePath key={mark.id} id={mark.id} shape={highlightShape(mark)} />
-          ))}
+          <g transform={SHAPE_SCALE}>
+            {marks.highlights.map((mark) => (
+              <ShapePath key={mark.id} id={mark.id} shape={highlightShape(mark)} />
+            ))}
+          </g>
         </svg>
       )}
       <PdfTextSelectionLayer

@@ -7,7 +7,7 @@ import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations, type Stroke } from '#core
 import { type TextPage, textPdf } from '../../../test/pdfs/index.ts';
 import { openPdfDocument } from '../engine/index.ts';
 import { renderAnnotationAppearances } from '../images/index.ts';
-import { marksOn } from '../marks/index.ts';
+import { marksOn, SHAPE_UNITS } from '../marks/index.ts';
 import { type OpenDocumentSource, PdfAnnotator, type WorkspaceLink } from './index.ts';
 
 type Place = [x: number, y: number];
@@ -128,7 +128,7 @@ describe('ink', () => {
     await send('mousePressed', [20, 30]);
     await send('mouseMoved', [120, 30]);
     const live = document.querySelector<SVGPathElement>('[data-page] path:not([data-mark])');
-    expect(live?.getBBox().width).toEqual(near(104));
+    expect(Number(live?.getBBox().width) / SHAPE_UNITS).toEqual(near(104));
 
     await userEvent.keyboard('v');
     await send('mouseReleased', [120, 30]);

@@ -4,7 +4,7 @@ export { highlight, highlightShape } from './highlight/index.ts';
 export { hasShape, ink, shiftStroke, strokeIsNear, strokeShape } from './ink/index.ts';
 export type { MarkStyle } from './kind.ts';
 export { changedPages, drawMarks, marksOn, sameMarks } from './page.ts';
-export { fillShape, type Shape } from './shape.ts';
+export { fillShape, SHAPE_UNITS, type Shape } from './shape.ts';
 export { clampTextBoxPosition, isBlank, TEXT_SIZE_OPTIONS, textBoxLimits, textBoxWidth } from './text/box.ts';
 export { loadFonts, textBox } from './text/index.ts';
 

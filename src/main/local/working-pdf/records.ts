@@ -1,4 +1,5 @@
 import * as z from 'zod/mini';
+import type { StoredMarks } from '#contracts/pdf';
 import type { PageAnnotations } from '#core/schemas/annotations';
 import { checkAnnotatedPage, type LocalDatabase } from '../database/index.ts';
 import { ownSaveKey } from './source-stamp.ts';
@@ -45,6 +46,11 @@ export class PdfRecords {
 
   annotations(id: string) {
     return this.#database.rows('annotations', 'WHERE document_id = ? ORDER BY page_no', [id]);
+  }
+
+  marks(id: string, page: number): StoredMarks | null {
+    const row = this.#database.statement(`SELECT strokes, texts, highlights FROM annotations ${atPage}`);
+    return (row.get({ document_id: id, page_no: page }) as StoredMarks | undefined) ?? null;
   }
 
   markedPages(id: string) {

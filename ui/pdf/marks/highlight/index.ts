@@ -1,11 +1,18 @@
 import type { PdfHighlight } from '#core/schemas/annotations';
 import { boundsOf, cornersOf } from '../geometry.ts';
 import type { MarkKind } from '../kind.ts';
-import { fillShape, type Shape } from '../shape.ts';
+import { fillShape, SHAPE_UNITS, type Shape } from '../shape.ts';
+
+const units = (value: number) => Math.round(value * SHAPE_UNITS);
 
 /** One path for all its lines, so that it is no darker where two of them overlap. */
 export const highlightShape = ({ rects, color }: PdfHighlight): Shape => ({
-  path: rects.map(({ x, y, width, height }) => `M${x} ${y}h${width}v${height}h${-width}Z`).join(''),
+  path: rects
+    .map(
+      ({ x, y, width, height }) =>
+        `M${units(x)} ${units(y)}h${units(width)}v${units(height)}h${-units(width)}Z`,
+    )
+    .join(''),
   color,
   opacity: 0.42,
 });

@@ -1,6 +1,7 @@
 import { getStroke } from 'perfect-freehand';
 import type { Stroke, StrokePoint } from '#core/schemas/annotations';
-import { distance, type Point } from '../geometry.ts';
+import { distance } from '../geometry.ts';
+import { SHAPE_UNITS } from '../shape.ts';
 
 /** The outliner drops details below three of its units, and small handwriting is made of those. */
 const MAGNIFICATION = 8;
@@ -13,48 +14,54 @@ function tangent(before: StrokePoint, point: StrokePoint, after: StrokePoint, le
   return { x: (after.x - before.x) * share, y: (after.y - before.y) * share };
 }
 
-/** Fills the gaps that a quick hand leaves with a curve through the recorded points. */
-function curveThrough(points: StrokePoint[]): StrokePoint[] {
-  return points.flatMap((to, index) => {
+/** Fills the gaps that a quick hand leaves with a curve through the recorded points, magnified for the outliner. */
+function curveThrough(points: StrokePoint[]): number[][] {
+  const curve: number[][] = [];
+  const add = (x: number, y: number, pressure: number) =>
+    curve.push([x * MAGNIFICATION, y * MAGNIFICATION, pressure]);
+  for (const [index, to] of points.entries()) {
     const from = points[index - 1];
-    if (!from) return [to];
+    if (!from) {
+      add(to.x, to.y, to.pressure);
+      continue;
+    }
     const length = distance(from, to);
     const leaving = tangent(points[index - 2] ?? from, from, to, length);
     const arriving = tangent(from, to, points[index + 1] ?? to, length);
     const steps = Math.min(MOST_STEPS, Math.ceil(length / LONGEST_STEP));
-    return Array.from({ length: steps }, (_, step) => {
-      const t = (step + 1) / steps;
-      const along = (axis: 'x' | 'y') =>
-        from[axis] +
-        (to[axis] - from[axis]) * t * t * (3 - 2 * t) +
-        (leaving[axis] * (1 - t) - arriving[axis] * t) * t * (1 - t);
-      return { x: along('x'), y: along('y'), pressure: from.pressure + (to.pressure - from.pressure) * t };
-    });
-  });
+    for (let step = 1; step <= steps; step++) {
+      const t = step / steps;
+      const way = t * t * (3 - 2 * t);
+      const [leave, arrive] = [t * (1 - t) * (1 - t), t * t * (1 - t)];
+      add(
+        from.x + (to.x - from.x) * way + leaving.x * leave - arriving.x * arrive,
+        from.y + (to.y - from.y) * way + leaving.y * leave - arriving.y * arrive,
+        from.pressure + (to.pressure - from.pressure) * t,
+      );
+    }
+  }
+  return curve;
 }
 
-/**
- * A smooth loop that passes midway between the corners. `T` works out each corner from the one before,
- * which halves the text; in whole fiftieths no rounding adds up on the way.
- */
+/** A smooth loop that passes midway between the corners. `T` works out each corner from the one before. */
 function loopAround(outline: [number, number][]): string {
-  const fiftieths = (value: number) => Math.round((value / MAGNIFICATION) * 50);
-  const corners = outline.map(([x, y]) => ({ x: fiftieths(x), y: fiftieths(y) }));
-  const [first] = corners;
+  // In halves of a shape's unit, the sum of two corners is the place midway between them.
+  const half = (value: number) => Math.round((value / MAGNIFICATION) * (SHAPE_UNITS / 2));
+  const [first, ...others] = outline.map(([x, y]) => ({ x: half(x), y: half(y) }));
   if (!first) return '';
-  const between = (one: Point, other: Point) => `${(one.x + other.x) / 100} ${(one.y + other.y) / 100}`;
-  const middles = corners.map((corner, index) => between(corner, corners[index + 1] ?? first));
-  return `M${middles.at(-1)}Q${between(first, first)} ${middles.join('T')}Z`;
+  const middles: number[] = [];
+  let corner = first;
+  for (const next of [...others, first]) {
+    middles.push(corner.x + next.x, corner.y + next.y);
+    corner = next;
+  }
+  const [start, end, rest] = [middles.slice(0, 2), middles.slice(-2), middles.slice(2)];
+  return `M${end.join(' ')}Q${2 * first.x} ${2 * first.y} ${start.join(' ')}T${rest.join(' ')}Z`;
 }
 
-/** The closed outline of a stroke as path data. At half pressure it is exactly `size` wide. */
+/** The closed outline of a stroke as a shape's path. At half pressure it is exactly `size` wide. */
 export function strokeOutline(points: StrokePoint[], size: number, kind: Stroke['kind']): string {
-  const magnified = curveThrough(points).map(({ x, y, pressure }) => [
-    x * MAGNIFICATION,
-    y * MAGNIFICATION,
-    pressure,
-  ]);
-  const outline = getStroke(magnified, {
+  const outline = getStroke(curveThrough(points), {
     size: size * MAGNIFICATION,
     thinning: kind === 'ink' ? 0.6 : 0,
     smoothing: Math.min(0.4, 1.6 / size),

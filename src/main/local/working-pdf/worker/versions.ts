@@ -24,6 +24,7 @@ import {
   writeTemporary,
 } from '../stored-file.ts';
 import { recoverPdfText } from '../text-recovery/recover-text.ts';
+import { emptyLecture } from './empty-lecture.ts';
 import { withScratch } from './scratch.ts';
 
 /** A version that lies flushed in a temporary file, ready to take the stored PDF's place. */
@@ -51,12 +52,16 @@ interface Version {
 const recent = new Map<string, Version>();
 const mostRecent = 4;
 
+/** By path, the revision that a file has while it keeps its identity. To hash a full lecture takes longest of all. */
+const revisions = new Map<string, { identity?: string; revision: string }>();
+
 const USUAL_LECTURE_BYTES = 2 ** 24;
 
 /** By the hash of their PNG, the pictures of the last save: most text boxes are the same in the next. */
 let lastPictures = new Map<string, Picture>();
 
 function remember(path: string, version: Version) {
+  revisions.set(path, { identity: version.identity, revision: version.revision });
   recent.delete(path);
   if (!version.rewritten) recent.set(path, version);
   for (const oldest of [...recent.keys()].slice(0, -mostRecent)) recent.delete(oldest);
@@ -111,13 +116,10 @@ interface FileToRead {
   isNew: boolean;
 }
 
-/** The file is `isForeign` if it isn't the `expected` revision, or is new and came with stamps. */
-async function inspect(stored: Buffer, { expected, isNew }: FileToRead) {
-  const opened = await open(stored);
-  const version = versionOf(stored, opened);
-  const { stamped, pages } = opened.pdf;
+/** Whether the file isn't the `expected` revision, or is new and came with stamps. */
+function isForeign({ pdf: { stamped, pages } }: Opened, revision: string, { expected, isNew }: FileToRead) {
   const cameStamped = isNew && (stamped.size > 0 || pages.some((page) => page.hadOwnStamps));
-  return { opened, version, isForeign: cameStamped || (!!expected && expected !== version.revision) };
+  return cameStamped || (!!expected && expected !== revision);
 }
 
 /** The PDF to show is so many bytes of the stored file, followed by a `tail`. */
@@ -139,31 +141,47 @@ function openingPage({ baseFile, pdf: { pages } }: Opened, number: number): Uint
   }
 }
 
+async function shownParts(opened: Opened, page: number) {
+  const shown = await displayCopy(opened.baseFile, opened.pdf);
+  const { length } = opened.pdf.base;
+  return { openingPage: openingPage(opened, page), length, tail: new Uint8Array(shown.subarray(length)) };
+}
+
+/** `identity` is what the file had before it was read. */
+function storedRevision(path: string, identity: string | undefined, stored: Buffer): string {
+  const known = revisions.get(path);
+  if (identity && known?.identity === identity) return known.revision;
+  const revision = hashOf(stored).digest('hex');
+  if (identityOf(path) === identity) revisions.set(path, { identity, revision });
+  return revision;
+}
+
 /** Returns nothing for a file that another has written, or one that needs a repair. */
 async function peek({ page, ...file }: FileToRead & { page: number }): Promise<ShownParts | undefined> {
   const identity = identityOf(file.path);
   return withScratch(statSync(file.path).size, async (stored) => {
     readInto(stored, file.path);
-    const { opened, version, isForeign } = await inspect(stored, file);
-    if (isForeign || version.rewritten) return undefined;
-    const shown = await displayCopy(opened.baseFile, opened.pdf);
-    const { length } = opened.pdf.base;
-    return {
-      openingPage: openingPage(opened, page),
-      revision: version.revision,
-      identity,
-      length,
-      tail: new Uint8Array(shown.subarray(length)),
-    };
+    const opened = await open(stored);
+    const revision = storedRevision(file.path, identity, stored);
+    if (isForeign(opened, revision, file) || opened.bytes !== stored) return undefined;
+    return { ...(await shownParts(opened, page)), revision, identity };
   });
+}
+
+/** What a first lecture would wait for: fresh memory, and code that has never run. */
+async function expectLecture(_: null): Promise<void> {
+  await withScratch(USUAL_LECTURE_BYTES, (room) => void room.fill(0));
+  await shownParts(await open(emptyLecture()), 1);
 }
 
 /** The PDF to show. Of a file that another has written, also the version in which its stamps are no longer ours. */
 async function read(file: FileToRead) {
   const { path } = file;
   const identity = identityOf(path);
-  const { opened, version, isForeign } = await inspect(readPdf(path), file);
-  if (!isForeign) {
+  const stored = readPdf(path);
+  const opened = await open(stored);
+  const version = versionOf(stored, opened);
+  if (!isForeign(opened, version.revision, file)) {
     remember(path, { ...version, pdf: detached(version.pdf), identity });
     return { revision: version.revision, bytes: await displayCopy(opened.baseFile, opened.pdf) };
   }
@@ -258,7 +276,7 @@ async function keepReplaced({ replaced, as }: { replaced: string; as: string }) 
 export const tasks = {
   read,
   peek,
-  expectLecture: (_: null) => withScratch(USUAL_LECTURE_BYTES, (room) => void room.fill(0)),
+  expectLecture,
   /** So that the save needs neither to read the file nor to convert these pictures. */
   async expectSave({ path, revision, appearances }: Omit<PageToStamp, 'page'>) {
     const version = await storedVersion(path, revision);
