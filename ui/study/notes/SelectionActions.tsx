@@ -7,8 +7,6 @@ import { selectedText } from '../../markdown/index.ts';
 import styles from './notes.module.css';
 
 const SHORTEST_SELECTION = 8;
-/** The bar's middle stays this far from the sides. */
-const BAR_MARGIN = 140;
 /** It stands above the pointer where there is this much room, and else below it. */
 const ROOM_FOR_BAR = 64;
 
@@ -44,11 +42,11 @@ function readSelection(
   const selection = getSelection();
   if (!selection || selection.toString().trim().length < SHORTEST_SELECTION) return undefined;
   if (!notes?.contains(selection.getRangeAt(0).commonAncestorContainer)) return undefined;
-  const { left, top, width } = container.getBoundingClientRect();
+  const { left, top } = container.getBoundingClientRect();
   const y = pointer.clientY - top;
   return {
     passage: selectedText(selection),
-    x: Math.max(BAR_MARGIN, Math.min(pointer.clientX - left, width - BAR_MARGIN)),
+    x: pointer.clientX - left,
     y: (y < ROOM_FOR_BAR ? y + ROOM_FOR_BAR : y) + container.scrollTop,
   };
 }
