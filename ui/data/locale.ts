@@ -1,10 +1,15 @@
 import { LOCALE_COOKIE } from '#contracts/build-settings';
 import { isStudyLanguage } from '#core/prompts/language';
-import { getLocale, type Locale, setLocaleSource } from '#messages/text';
+import { getLocale, type Locale, setLocaleSource, text } from '#messages/text';
 import { mivex } from './bridge.ts';
-import { finishPendingWork } from './pending-saves.ts';
+import { finishPendingWork, isReloadRefused } from './pending-saves.ts';
 
 export const STUDY_LANGUAGES = ['en', 'ko'] as const;
+
+const makingMaterial = text(
+  'Your study material is still being made. Try again once it is ready.',
+  '학습 자료를 만드는 중이에요. 완성된 뒤 다시 시도해 주세요.',
+);
 
 /** The longest life that the browser gives a cookie; every start renews it. */
 const cookieLife = 400 * 86_400_000;
@@ -31,6 +36,7 @@ export async function applyLocale(): Promise<void> {
 /** Saves what is pending, then reloads the page, so that every text is produced again. */
 export async function setLocale(locale: Locale): Promise<void> {
   if (locale === getLocale()) return;
+  if (isReloadRefused()) throw new Error(makingMaterial());
   await finishPendingWork();
   await remember(locale);
   location.reload();

@@ -7,6 +7,7 @@ type Flush = () => Promise<void>;
 const registered = new Map<Flush, () => boolean>();
 const finalFlushes = new Set<Promise<void>>();
 const underWay = new Set<Promise<unknown>>();
+const generations = new Set<Promise<unknown>>();
 
 const run = async (flush: Flush) => flush();
 
@@ -34,6 +35,14 @@ export function holdClose<Result>(work: Promise<Result>): Promise<Result> {
   underWay.add(work);
   return work.finally(() => underWay.delete(work));
 }
+
+/** For study material that this page is making: a reload would end it without a word. Closing need not wait for it. */
+export function refuseReload<Result>(generation: Promise<Result>): Promise<Result> {
+  generations.add(generation);
+  return generation.finally(() => generations.delete(generation));
+}
+
+export const isReloadRefused = () => generations.size > 0;
 
 /** What must happen before the page ends. */
 export async function finishPendingWork(): Promise<void> {

@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { registerPendingSave } from '../data/pending-saves.ts';
+import { refuseReload, registerPendingSave } from '../data/pending-saves.ts';
 import { AccountMenu } from '../kit/AccountMenu.tsx';
 import { LanguageMenu } from '../kit/LanguageMenu.tsx';
 import { AppToaster } from '../kit/toast.tsx';
@@ -54,6 +54,21 @@ test.for([
   await expect.element(select('Language')).toHaveValue('en');
   expect(host.setAppearance).not.toHaveBeenCalled();
   expect(document.cookie).toBe('');
+});
+
+test('the language waits for notes and cards that are being made, and says so', async () => {
+  let finish = () => {};
+  const made = refuseReload(
+    new Promise<void>((done) => {
+      finish = done;
+    }),
+  );
+  await show();
+  await select('Language').selectOptions('한국어');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('still being made');
+  expect(document.cookie).toBe('');
+  finish();
+  await made;
 });
 
 test('a sign-out that fails says so, and the open menu offers it again', async () => {

@@ -1,6 +1,7 @@
 import { appearanceSettingSchema } from '#contracts/settings';
 import * as m from '#messages';
 import { getLocale, type Locale, text } from '#messages/text';
+import { describeActionError } from '../data/errors.ts';
 import { normalizeLocale, setLocale } from '../data/locale.ts';
 import { chooseAppearance, useAppearance } from '../data/theme.ts';
 import { Select } from '../kit/Field.tsx';
@@ -56,6 +57,9 @@ export function LanguageSelect({ onChange, ...props }: LanguageSelectProps) {
 }
 
 export function LanguageSetting({ className = styles.choice }) {
-  const choose = (locale: Locale) => setLocale(locale).catch(() => toast.error(languageNotChanged()));
+  const choose = (locale: Locale) =>
+    setLocale(locale).catch((error) =>
+      toast.error(languageNotChanged(), { reason: describeActionError(error) }),
+    );
   return <LanguageSelect className={className} value={getLocale()} onChange={choose} />;
 }

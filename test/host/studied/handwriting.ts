@@ -38,7 +38,7 @@ function stroke(through: Point[], color: string): Stroke {
     };
     return { x: along(0), y: along(1), pressure: 0.4 + 0.25 * Math.sin((Math.PI * step) / steps) };
   });
-  return { id: crypto.randomUUID(), color, size: 2.2, kind: 'ink', createdAt: 0, points };
+  return { id: crypto.randomUUID(), color, size: 2.2, points, kind: 'ink', createdAt: 0 };
 }
 
 const draw = (way: string, color: string) => linesOf(way).map((line) => stroke(line, color));

@@ -2,6 +2,7 @@
 import { toUserMessage } from '#contracts/provider-messages';
 import type { ServiceFailure } from '#contracts/services';
 import * as m from '#messages';
+import { refuseReload } from '../../data/pending-saves.ts';
 import { Store } from '../../data/store.ts';
 import { toast } from '../../kit/toast.tsx';
 import { uploadDocumentPages } from '../../pdf/images/index.ts';
@@ -38,9 +39,13 @@ export class GeneratedMaterial<State extends GeneratingState> extends Store<Stat
     this.set({ progress, error } as Partial<State>);
   }
 
-  protected async generateFrom(source: Source, { write, show, fallback }: Generation): Promise<void> {
+  protected async generateFrom(source: Source, generation: Generation): Promise<void> {
     if (this.state.progress) return;
     if (!source) return void toast.error(m.study_err_open_pdf_first());
+    await refuseReload(this.#generate(source, generation));
+  }
+
+  async #generate(source: NonNullable<Source>, { write, show, fallback }: Generation): Promise<void> {
     const count = source.doc.pageCount;
     this.report(count === 1 ? m.study_preparing_slides_one() : m.study_preparing_slides_other({ count }));
     const reportPage = (done: number, total: number) =>
