@@ -6,9 +6,9 @@ import { finishPendingWork, isReloadRefused } from './pending-saves.ts';
 
 export const STUDY_LANGUAGES = ['en', 'ko'] as const;
 
-const makingMaterial = text(
-  'Your study material is still being made. Try again once it is ready.',
-  '학습 자료를 만드는 중이에요. 완성된 뒤 다시 시도해 주세요.',
+const stillWorking = text(
+  'Mivex is still preparing files or study material. Try again once they are ready.',
+  '파일이나 학습 자료를 아직 준비하는 중이에요. 완료된 뒤 다시 시도해 주세요.',
 );
 
 /** The longest life that the browser gives a cookie; every start renews it. */
@@ -36,7 +36,7 @@ export async function applyLocale(): Promise<void> {
 /** Saves what is pending, then reloads the page, so that every text is produced again. */
 export async function setLocale(locale: Locale): Promise<void> {
   if (locale === getLocale()) return;
-  if (isReloadRefused()) throw new Error(makingMaterial());
+  if (isReloadRefused()) throw new Error(stillWorking());
   await finishPendingWork();
   await remember(locale);
   location.reload();

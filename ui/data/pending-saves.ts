@@ -7,7 +7,7 @@ type Flush = () => Promise<void>;
 const registered = new Map<Flush, () => boolean>();
 const finalFlushes = new Set<Promise<void>>();
 const underWay = new Set<Promise<unknown>>();
-const generations = new Set<Promise<unknown>>();
+const longWork = new Set<Promise<unknown>>();
 
 const run = async (flush: Flush) => flush();
 
@@ -36,13 +36,13 @@ export function holdClose<Result>(work: Promise<Result>): Promise<Result> {
   return work.finally(() => underWay.delete(work));
 }
 
-/** For study material that this page is making: a reload would end it without a word. Closing need not wait for it. */
-export function refuseReload<Result>(generation: Promise<Result>): Promise<Result> {
-  generations.add(generation);
-  return generation.finally(() => generations.delete(generation));
+/** For long work of this page: a reload would end it without a word, or come as a surprise once it is done. */
+export function refuseReload<Result>(work: Promise<Result>): Promise<Result> {
+  longWork.add(work);
+  return work.finally(() => longWork.delete(work));
 }
 
-export const isReloadRefused = () => generations.size > 0;
+export const isReloadRefused = () => longWork.size > 0;
 
 /** What must happen before the page ends. */
 export async function finishPendingWork(): Promise<void> {

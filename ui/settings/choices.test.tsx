@@ -65,7 +65,7 @@ test('the language waits for notes and cards that are being made, and says so', 
   );
   await show();
   await select('Language').selectOptions('한국어');
-  await expect.element(page.getByRole('alert')).toHaveTextContent('still being made');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('still preparing');
   expect(document.cookie).toBe('');
   finish();
   await made;
