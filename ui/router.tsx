@@ -41,9 +41,10 @@ const loadCourses = () => void courses.load().catch(() => {}); // the screen tel
 /** For the first idle moment, so that no lecture has to wait for the workspace or the PDF engine. */
 export async function prepareReading(): Promise<void> {
   const { startPdfEngine } = await import('./pdf/engine/index.ts');
-  startPdfEngine();
+  const started = startPdfEngine();
   await StudyWorkspace.preload?.();
   const { warmUpHandwriting } = await loadStudy();
+  await started;
   await warmUpHandwriting();
 }
 

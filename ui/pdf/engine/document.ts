@@ -226,12 +226,3 @@ export async function* splitPdf(bytes: Uint8Array, pagesPerPart: number): AsyncG
     doc.destroy();
   }
 }
-
-/** Called with the program's start, so that neither the first lecture nor the first thumbnail waits for the engine. */
-export function startPdfEngine(): void {
-  screenEngine
-    .start()
-    .then(() => backgroundEngine.start())
-    .then(() => screenEngine.expectLecture())
-    .catch((error) => console.error('Could not start the PDF engine:', error));
-}

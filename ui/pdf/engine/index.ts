@@ -16,7 +16,6 @@ export {
   renderPageJpeg,
   renderPdfThumbnail,
   splitPdf,
-  startPdfEngine,
 } from './document.ts';
 export {
   type Matrix,
@@ -28,4 +27,5 @@ export {
 } from './geometry.ts';
 export { drawPage, type PageCanvas } from './page-canvas.ts';
 export type { PageBitmap } from './protocol.ts';
+export { startPdfEngine } from './start.ts';
 export type { PageTextLayer, TextLayerCharacter } from './text-layer.ts';
