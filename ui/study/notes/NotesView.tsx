@@ -50,9 +50,8 @@ export function NotesView(props: NotesViewProps) {
   const shown = useShownNotes(state);
   const followLink = useScrollLock(container, panel, status === 'ready' ? shown.content : '');
   useEffect(() => {
-    // Only now: a browser that starts takes the processors that growing notes need.
-    if (shown.content) warmUpPrinting();
-  }, [shown]);
+    if (status === 'ready' && content) warmUpPrinting();
+  }, [status, content]);
   const text = draft ?? content;
   const isWorking = status === 'generating' || status === 'loading';
 
