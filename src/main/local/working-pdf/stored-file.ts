@@ -25,6 +25,12 @@ export function identityOf(path: string) {
   return found && `${found.dev}:${found.ino}:${found.size}:${found.mtimeNs}`;
 }
 
+/** Unlike the identity, no program can put it back after it has written to the file. Renaming changes it too. */
+export function lastChangeOf(path: string): string {
+  const { ino, size, ctimeNs } = statSync(path, { bigint: true });
+  return `${ino}:${size}:${ctimeNs}`;
+}
+
 /** Fills `room` with the file's beginning. */
 export function readInto(room: Buffer, path: string): void {
   const handle = openSync(path, 'r');

@@ -18,6 +18,7 @@ import { detached, openStampedPdf, type StampedPdf, stampPage, writeSection } fr
 import {
   hashOf,
   identityOf,
+  lastChangeOf,
   readInto,
   temporaryCopyOf,
   temporaryLinkTo,
@@ -52,8 +53,8 @@ interface Version {
 const recent = new Map<string, Version>();
 const mostRecent = 4;
 
-/** By path, the revision that a file has while it keeps its identity. To hash a full lecture takes longest of all. */
-const revisions = new Map<string, { identity?: string; revision: string }>();
+/** By path, the revision that a file has since its last change. To hash a full lecture takes longest of all. */
+const revisions = new Map<string, { changed: string; revision: string }>();
 
 const USUAL_LECTURE_BYTES = 2 ** 24;
 
@@ -61,7 +62,6 @@ const USUAL_LECTURE_BYTES = 2 ** 24;
 let lastPictures = new Map<string, Picture>();
 
 function remember(path: string, version: Version) {
-  revisions.set(path, { identity: version.identity, revision: version.revision });
   recent.delete(path);
   if (!version.rewritten) recent.set(path, version);
   for (const oldest of [...recent.keys()].slice(0, -mostRecent)) recent.delete(oldest);
@@ -147,22 +147,22 @@ async function shownParts(opened: Opened, page: number) {
   return { openingPage: openingPage(opened, page), length, tail: new Uint8Array(shown.subarray(length)) };
 }
 
-/** `identity` is what the file had before it was read. */
-function storedRevision(path: string, identity: string | undefined, stored: Buffer): string {
+/** `changed` is what `lastChangeOf` told before the file was read. */
+function storedRevision(path: string, changed: string, stored: Buffer): string {
   const known = revisions.get(path);
-  if (identity && known?.identity === identity) return known.revision;
+  if (known?.changed === changed) return known.revision;
   const revision = hashOf(stored).digest('hex');
-  if (identityOf(path) === identity) revisions.set(path, { identity, revision });
+  if (lastChangeOf(path) === changed) revisions.set(path, { changed, revision });
   return revision;
 }
 
 /** Returns nothing for a file that another has written, or one that needs a repair. */
 async function peek({ page, ...file }: FileToRead & { page: number }): Promise<ShownParts | undefined> {
-  const identity = identityOf(file.path);
+  const [identity, changed] = [identityOf(file.path), lastChangeOf(file.path)];
   return withScratch(statSync(file.path).size, async (stored) => {
     readInto(stored, file.path);
     const opened = await open(stored);
-    const revision = storedRevision(file.path, identity, stored);
+    const revision = storedRevision(file.path, changed, stored);
     if (isForeign(opened, revision, file) || opened.bytes !== stored) return undefined;
     return { ...(await shownParts(opened, page)), revision, identity };
   });
