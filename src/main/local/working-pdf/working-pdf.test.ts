@@ -455,7 +455,7 @@ test('a peek shows what a read would, and leaves a file that another app has cha
 
 test('a peek notices a change that another program has made without a trace in size and time', async () => {
   const lecture = await lectureOf();
-  await lecture.read();
+  await lecture.save(1, notes('mine'));
   const dated = () => utimesSync(lecture.path, 1, 1);
   const peek = () => lecture.store.pdfs.peek(lecture.id, 1);
   dated();
