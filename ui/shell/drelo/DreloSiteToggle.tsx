@@ -73,6 +73,7 @@ export function DreloSiteToggle({
         aria-label={label}
         aria-pressed={phase === 'open'}
         title={error || siteUrl}
+        data-single-click
         onClick={toggle}
       >
         {icon}
