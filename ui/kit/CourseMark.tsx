@@ -9,19 +9,20 @@ interface MarkProps {
   className?: string;
 }
 
+// The browser works out a style sheet's rule once, but an element's own property for each of a month's dots.
+const courseColors = new CSSStyleSheet();
+courseColors.replaceSync(
+  COURSE_COLORS.map((color) => `[data-color="${color}"] { --course: ${color} }`).join('\n'),
+);
+document.adoptedStyleSheets.push(courseColors);
+
 /** The colour says whose it is; in a calendar the shape says what it is. */
 export function CourseDot({
   color,
   kind,
   className,
 }: MarkProps & { kind?: 'exam' | 'assignment' | 'class' | 'other' }) {
-  return (
-    <span
-      className={classes(styles.dot, className)}
-      data-kind={kind}
-      style={{ '--course': color ?? undefined }}
-    />
-  );
+  return <span className={classes(styles.dot, className)} data-kind={kind} data-color={color ?? undefined} />;
 }
 
 /** A course stands there like the spine of a binder. In a `PageHeader` it hangs out beside the title. */
