@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest';
 import type { LocalFileRequest } from '#contracts/local-client';
 import type { LocalQuery } from '#contracts/local-query';
 import { EMPTY_PAGE_ANNOTATIONS } from '#core/schemas/annotations';
+import { PdfRecords } from '../src/main/local/working-pdf/records.ts';
 import { annotationSavesEnded, flushAnnotationSaves, loadPageAnnotations } from '../ui/data/annotations.ts';
 import { createDocuments, deleteDocument, documents, listDocuments } from '../ui/data/documents.ts';
 import { flashcardStore } from '../ui/data/flashcards.ts';
@@ -21,9 +22,11 @@ vi.hoisted(() => {
 
 function openPage() {
   const backend = openLocalBackend();
+  const records = new PdfRecords(backend.database);
   const mivexLocal = {
     query: async (query: LocalQuery) => backend.database.execute(query),
     files: async (request: LocalFileRequest) => backend.files.execute(request),
+    pdf: async ({ id, page }: { id: string; page: number }) => records.marks(id, page),
   };
   vi.stubGlobal('window', { mivexLocal });
   const stored = () =>

@@ -69,12 +69,12 @@ test('a reload by the browser asks first while ink is unsaved, and no longer onc
   expect(asked).toHaveLength(1);
 });
 
-test('a change of language lets a running import finish first', async () => {
+test('a running import keeps the language, and finishes', async () => {
   await using app = await openWindow();
   const { page } = app;
   await app.goto('/library');
   const buffer = Buffer.from(await textPdf({ lines: ['Fourier transform'] }));
-  // A slow disk: the file can be read only once the language is chosen.
+  // A slow disk: the file can be read only once a language was chosen.
   await page.evaluate(() => {
     const read = File.prototype.arrayBuffer;
     const chosen = new Promise((resolve) => {
@@ -87,7 +87,12 @@ test('a change of language lets a running import finish first', async () => {
   const [chooser] = await Promise.all([page.waitForEvent('filechooser'), app.command('import')]);
   await chooser.setFiles({ name: 'Late lecture.pdf', mimeType: 'application/pdf', buffer });
   await app.command('settings');
-  await page.getByRole('combobox', { name: 'Language' }).selectOption('한국어');
-  await page.getByRole('link', { name: '라이브러리' }).click();
+  const language = page.getByRole('combobox', { name: 'Language' });
+  await language.selectOption('한국어');
+  await page.getByText('Mivex is still preparing files').waitFor();
+  await page.getByRole('link', { name: 'Library', exact: true }).click();
   await page.getByRole('link', { name: 'Late lecture' }).waitFor();
+  await app.command('settings');
+  await language.selectOption('한국어');
+  await page.getByRole('link', { name: '라이브러리' }).waitFor();
 });

@@ -1,3 +1,4 @@
+import { codeOf } from '#contracts/failures';
 import { PILOT_UNIVERSITIES } from '#core/schemas/universities';
 import type { LocalDatabase } from '../database/index.ts';
 import type { LocalFiles } from '../files.ts';
@@ -30,7 +31,8 @@ export function bootstrapLocal(database: LocalDatabase, files: LocalFiles, userD
 }
 
 /** Errors of the disk and of SQLite carry a code, and may be gone by the next start. Invalid data stays invalid. */
-const mayPass = (error: unknown) => error instanceof Error && 'code' in error;
+const mayPass = (error: unknown) =>
+  error instanceof Error && 'code' in error && codeOf(error) !== 'fileUnfit';
 
 function importLibrary(database: LocalDatabase, files: LocalFiles, library: Library) {
   const settled = () => database.preference(settledKey)?.split(',') ?? [];
