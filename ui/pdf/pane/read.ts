@@ -4,7 +4,7 @@ import type { DocumentAnnotations } from '#core/schemas/annotations';
 import { loadPageAnnotations } from '../../data/annotations.ts';
 import { workingPdf } from '../../data/working-pdf.ts';
 import { fetchPdfDocument, openPdfDocument, type PdfDocument } from '../engine/index.ts';
-import { strokeShape } from '../marks/index.ts';
+import { outlineAhead } from '../marks/index.ts';
 import { lastPagePreference } from '../viewer/index.ts';
 
 /** The workspace renders in far less. After that, the file may no longer be what was read. */
@@ -17,18 +17,22 @@ interface StoredPdf extends PdfState {
 
 const firstPage = (id: string) => lastPagePreference.read(id, Number.POSITIVE_INFINITY);
 
-async function loadFirstMarks(id: string): Promise<DocumentAnnotations> {
+async function loadFirstMarks(id: string, fileArrived?: AbortSignal): Promise<DocumentAnnotations> {
   const page = firstPage(id);
   const marks = await loadPageAnnotations(id, page);
-  marks.strokes.forEach(strokeShape); // while the page's thread has nothing to do but wait for the file
+  // While this thread has nothing to do but wait for the file. What is left then is outlined beside the drawing.
+  if (fileArrived) outlineAhead(marks.strokes, () => scheduler.postTask(() => {}), fileArrived);
   return new Map([[page, marks]]);
 }
 
 /** Changes nothing, so nobody needs to learn how it ends. Returns nothing where only a read will do. */
 async function peek(id: string): Promise<StoredPdf | undefined> {
+  const arrived = new AbortController();
   const [file, annotations] = await Promise.all([
-    fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id), firstPage(id)).catch(() => undefined),
-    loadFirstMarks(id).catch(() => undefined),
+    fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id), firstPage(id))
+      .catch(() => undefined)
+      .finally(() => arrived.abort()),
+    loadFirstMarks(id, arrived.signal).catch(() => undefined),
   ]);
   const state = file?.headers[PDF_STATE_HEADER];
   if (!state || !annotations) return void file?.doc.destroy();

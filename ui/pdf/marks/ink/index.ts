@@ -22,6 +22,25 @@ export function strokeShape(stroke: Stroke): Shape {
   return shape;
 }
 
+const OUTLINING_SLICE_MS = 6;
+
+/** Outlines them ahead, between other work, until `signal` aborts: a full page takes longer than a frame. */
+export async function outlineAhead(
+  strokes: Stroke[],
+  nextTurn: () => Promise<void>,
+  signal: AbortSignal,
+): Promise<void> {
+  let sliceEnd = 0;
+  for (const stroke of strokes) {
+    if (performance.now() > sliceEnd) {
+      await nextTurn();
+      if (signal.aborted) return;
+      sliceEnd = performance.now() + OUTLINING_SLICE_MS;
+    }
+    strokeShape(stroke);
+  }
+}
+
 /** Only the recorded points count, not the line between them. */
 export function strokeIsNear({ points, size }: Stroke, { x, y }: Point, reach: number): boolean {
   const limit = (reach + size / 2) ** 2;
