@@ -107,11 +107,18 @@ export function organizeCourseMaterials(
 /** Adds to each file the folder in which its documents lie, or would lie once it is downloaded. */
 export function materialLocations(database: LocalDatabase, sources: DreloSource[]): DreloSource[] {
   const { ofSource } = categoryReader(database, sources);
+  /** Looked up once: hundreds of files share a few folders. */
+  const categoryFolderIds = new Map<string, string | null>();
 
   function folderOf(source: DreloSource): string | null {
-    const [newest] = documentsOf(database, source, source.courseId);
+    const { courseId } = source;
+    const [newest] = documentsOf(database, source, courseId);
     if (newest) return newest.folder_id;
-    return existingFolder(database, source.courseId, ofSource(source).category)?.id ?? null;
+    const { category } = ofSource(source);
+    const key = `${courseId}:${category}`;
+    if (!categoryFolderIds.has(key))
+      categoryFolderIds.set(key, existingFolder(database, courseId, category)?.id ?? null);
+    return categoryFolderIds.get(key) ?? null;
   }
   return sources.map((source) =>
     source.kind === 'file' ? { ...source, folderId: folderOf(source) } : source,
