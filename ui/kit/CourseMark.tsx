@@ -22,7 +22,15 @@ export function CourseDot({
   kind,
   className,
 }: MarkProps & { kind?: 'exam' | 'assignment' | 'class' | 'other' }) {
-  return <span className={classes(styles.dot, className)} data-kind={kind} data-color={color ?? undefined} />;
+  const isUsual = COURSE_COLORS.some((usual) => usual === color);
+  return (
+    <span
+      className={classes(styles.dot, className)}
+      data-kind={kind}
+      data-color={isUsual ? color : undefined}
+      style={isUsual ? undefined : { '--course': color ?? undefined }}
+    />
+  );
 }
 
 /** A course stands there like the spine of a binder. In a `PageHeader` it hangs out beside the title. */

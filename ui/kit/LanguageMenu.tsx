@@ -1,6 +1,7 @@
 import { ChevronDown } from 'lucide-react';
 import * as m from '#messages';
 import { getLocale } from '#messages/text';
+import { describeActionError } from '../data/errors.ts';
 import { STUDY_LANGUAGES, setLocale } from '../data/locale.ts';
 import { Button } from './Button.tsx';
 import { DropdownMenu, DropdownMenuItem } from './Menu.tsx';
@@ -31,7 +32,11 @@ export function LanguageMenu({ className }: { className?: string }) {
         <DropdownMenuItem
           key={locale}
           checked={locale === getLocale()}
-          onSelect={() => setLocale(locale).catch(() => toast.error(m.editor_save_err()))}
+          onSelect={() =>
+            setLocale(locale).catch((error) =>
+              toast.error(m.editor_save_err(), { reason: describeActionError(error) }),
+            )
+          }
         >
           {languages[locale].name()}
         </DropdownMenuItem>
