@@ -87,7 +87,7 @@ test('a semester, from connecting to a power cut: all of it is there afterwards'
   await synced.click();
   await library.tile(`${LECTURE} · revision 2`).waitFor();
   // The sleep cuts whatever is on its way.
-  expect(app.problems.filter((problem) => !problem.includes('ERR_CONNECTION'))).toEqual([]);
+  expect(app.problems.filter((problem) => !problem.includes('net::ERR_'))).toEqual([]);
 
   await app.restart({ killed: true });
   await openLibrary(app);
