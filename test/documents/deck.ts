@@ -55,6 +55,11 @@ export function chartXml(kind: string, values: number[]): string {
 
 const tree = (shapes = '') => `<p:cSld><p:spTree><p:nvGrpSpPr/><p:grpSpPr/>${shapes}</p:spTree></p:cSld>`;
 
+/** For `others`: the layout of all slides. */
+export const layoutOf = (shapes: string): Files => ({
+  'slideLayouts/slideLayout1.xml': `<p:sldLayout ${prefixes}>${tree(shapes)}</p:sldLayout>`,
+});
+
 /** `others` are further files by their path under ppt/, such as media/photo.png. */
 export function deckFile(slides: Slide[], others: Files = {}) {
   const layout: Links = { layout: ['slideLayout', '../slideLayouts/slideLayout1.xml'] };
@@ -65,7 +70,7 @@ export function deckFile(slides: Slide[], others: Files = {}) {
       ...layout,
       theme: ['theme', '../theme/theme1.xml'],
     }),
-    'slideLayouts/slideLayout1.xml': `<p:sldLayout ${prefixes}>${tree()}</p:sldLayout>`,
+    ...layoutOf(''),
     'slideLayouts/_rels/slideLayout1.xml.rels': linksXml({
       master: ['slideMaster', '../slideMasters/slideMaster1.xml'],
     }),

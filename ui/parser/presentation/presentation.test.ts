@@ -55,8 +55,11 @@ test('the text has formulas on one line, and the signs of symbol fonts as what t
   const sign = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
   const square = `<m:sSup><m:e>${sign('𝑏')}</m:e><m:sup>${sign('2')}</m:sup></m:sSup>`;
   const formula = `<m:oMath><m:f><m:num>${square}</m:num><m:den>${sign('2𝑎')}</m:den></m:f></m:oMath>`;
-  const file = fileOf(await deck.deckFile([{ shapes: textBox(run('ab', 'Symbol') + formula) }]));
-  expect((await presentationToPdf(file)).text).toBe('[ppt/slides/slide1.xml]\n[Page 1]\nαβ (b^2)/(2a)');
+  const arrow = '<a:r><a:rPr lang="en-US"><a:sym typeface="Wingdings"/></a:rPr><a:t>à voilà</a:t></a:r>';
+  const file = fileOf(await deck.deckFile([{ shapes: textBox(run('ab', 'Symbol') + arrow + formula) }]));
+  expect((await presentationToPdf(file)).text).toBe(
+    '[ppt/slides/slide1.xml]\n[Page 1]\nαβ → voilà (b^2)/(2a)',
+  );
 });
 
 const lines = (count: number) => `<a:p>${run('Line')}</a:p>`.repeat(count);
@@ -89,6 +92,15 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
   const count = await lookAtSlide({ shapes });
   expect(count(shown)).toBeGreaterThan(100);
   expect(count(empty)).toBe(0);
+});
+
+test('a list keeps its numbers in a text box that LibreOffice gave no type', async () => {
+  const box = (type: string) =>
+    shape([0, 0, 900, 60], {}).replace('<p:nvPr/>', `<p:nvPr><p:ph${type}/></p:nvPr>`);
+  const numbering = '<a:pPr marL="952500" indent="-952500"><a:buAutoNum type="arabicPeriod"/></a:pPr>';
+  const list = box('').replace('<a:p/>', `<a:p>${numbering}${run('Item')}</a:p>`);
+  const count = await lookAtSlide({ shapes: list }, deck.layoutOf(box(' type="title"')));
+  expect(count([0, 0, 90, 60])).toBeGreaterThan(20);
 });
 
 test("a table cell's diagonal line is drawn, also where the cell is empty", async () => {
