@@ -149,6 +149,17 @@ const cases: Record<Channel, Case[]> = {
       { folderId: undefined },
       { locale: 'fr' },
     ],
+    [
+      {
+        action: 'import-presentation',
+        filename: 'a.PPT',
+        bytes,
+        courseId: null,
+        folderId: null,
+        locale: 'ko',
+      },
+      { filename: 'a.hwp' },
+    ],
   ],
   'drelo:request': [
     ...bare('status', 'disconnect', 'open-site', 'close-site'),

@@ -2,7 +2,6 @@ import { Failure } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { dataOf } from '#contracts/local-client';
 import type { LibraryDocumentView } from '#contracts/office';
-import { type SlideText, slideTextPath } from '#contracts/slide-text';
 import type { Row } from '#contracts/tables';
 import { downloadPdf, localClient } from './client.ts';
 import { libraryResource } from './library-resource.ts';
@@ -70,18 +69,6 @@ export async function createDocuments(
   } catch (error) {
     await Promise.allSettled([pdfs.remove(uploaded.map((part) => part.storage_path))]);
     throw error;
-  }
-}
-
-/** `text` is that of the deck from which all of the documents were made. */
-export async function storeSlideText(
-  made: LibraryDocumentView[],
-  userId: string,
-  text: string,
-): Promise<void> {
-  for (const [part, { id }] of made.entries()) {
-    const content = new Blob([JSON.stringify({ text, part } satisfies SlideText)]);
-    await dataOf(slides.upload(slideTextPath(userId, id), content));
   }
 }
 

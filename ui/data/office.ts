@@ -1,11 +1,11 @@
-import type { LibraryDocumentView } from '#contracts/office';
+import { isPresentationFile, type LibraryDocumentView } from '#contracts/office';
 import { getLocale } from '#messages/text';
 import { mivexLocal } from './bridge.ts';
 import { announce } from './events.ts';
 import type { LibraryLocation } from './folders.ts';
 import { libraryResource } from './library-resource.ts';
 
-/** Has the host convert a Word or Hangul file and store it as documents. */
+/** Has the host convert a file and store it as documents: here, it would hold up the student's pen. */
 export async function importOfficeFile(
   file: File,
   { folderId, courseId }: LibraryLocation,
@@ -13,7 +13,8 @@ export async function importOfficeFile(
   const bytes = new Uint8Array(await file.arrayBuffer());
   const filename = file.name.normalize('NFC');
   const request = { filename, bytes, folderId, courseId, locale: getLocale() };
-  const imported = await mivexLocal().office({ action: 'import', ...request });
+  const action = isPresentationFile(file) ? 'import-presentation' : 'import';
+  const imported = await mivexLocal().office({ action, ...request });
   announce('desktop:library-changed');
   return imported;
 }

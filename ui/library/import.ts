@@ -1,31 +1,24 @@
 import { Failure } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
-import { type LibraryDocumentView, officeFileExtension } from '#contracts/office';
+import { isPresentationFile, type LibraryDocumentView, officeFileExtension } from '#contracts/office';
 import * as m from '#messages';
 import { PAGES_PER_UPLOAD_PART, rangeSuffix } from '#shared/page-ranges';
-import {
-  createDocuments,
-  type DocumentPart,
-  MAX_UPLOAD_FILE_MB,
-  storeSlideText,
-  titleOf,
-} from '../data/documents.ts';
+import { createDocuments, type DocumentPart, MAX_UPLOAD_FILE_MB, titleOf } from '../data/documents.ts';
 import type { LibraryLocation } from '../data/folders.ts';
 import { importOfficeFile } from '../data/office.ts';
-import { isPresentationFile, presentationToPdf } from '../parser/index.ts';
 import { countPdfPages, splitPdf } from '../pdf/engine/index.ts';
 
 export const LIBRARY_UPLOAD_ACCEPT =
   'application/pdf,.pdf,.pptx,.ppt,application/vnd.openxmlformats-officedocument.presentationml.presentation,' +
   'application/vnd.ms-powerpoint,.docx,.hwp,.hwpx';
 
-const isOfficeFile = (file: File) => officeFileExtension.test(file.name);
+const isOfficeFile = (file: File) => officeFileExtension.test(file.name) || isPresentationFile(file);
 const isPdf = (file: File) => file.type === 'application/pdf' || /\.pdf$/i.test(file.name);
 
 /** Why the file is not even tried, if so. */
 export function refusalOf(file: File): string | undefined {
   const { name, size } = file;
-  if (!isPdf(file) && !isPresentationFile(file) && !isOfficeFile(file)) {
+  if (!isPdf(file) && !isOfficeFile(file)) {
     return m.library_err_not_supported_office({ name });
   }
   return size > MAX_FILE_BYTES ? m.library_err_too_large({ name, max: MAX_UPLOAD_FILE_MB }) : undefined;
@@ -52,12 +45,7 @@ export async function importFile(
 ): Promise<LibraryDocumentView[]> {
   if (file.size === 0) throw new Failure('fileEmpty');
   if (isOfficeFile(file)) return importOfficeFile(file, location);
-  const converted = isPresentationFile(file) ? await presentationToPdf(file) : undefined;
-  const pdf = converted?.file ?? file;
-  const bytes = new Uint8Array(await pdf.arrayBuffer());
-  const parts = splitUploadPdf(pdf, bytes, converted?.pageCount ?? (await countPdfPages(bytes)));
-  const made = await createDocuments(parts, userId, location.folderId, location.courseId);
-  // Without its words, the deck can still be studied.
-  if (converted) await storeSlideText(made, userId, converted.text).catch(console.error);
-  return made;
+  const bytes = new Uint8Array(await file.arrayBuffer());
+  const parts = splitUploadPdf(file, bytes, await countPdfPages(bytes));
+  return createDocuments(parts, userId, location.folderId, location.courseId);
 }

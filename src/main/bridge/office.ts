@@ -1,5 +1,5 @@
 import type { Host } from '../host.ts';
-import { importOfficeDocument } from '../local/office/index.ts';
+import { importOfficeDocument, importPresentation } from '../local/office/index.ts';
 import type { Handlers } from './handlers.ts';
 
 export const officeHandlers = ({
@@ -18,6 +18,12 @@ export const officeHandlers = ({
           return requests
             .run(request.locale, ({ signal }) =>
               importOfficeDocument({ database, files, parser, office }, request, signal),
+            )
+            .finally(scheduleAssistantIndex);
+        case 'import-presentation':
+          return requests
+            .run(request.locale, ({ signal }) =>
+              importPresentation({ database, files, parser, office }, request, signal),
             )
             .finally(scheduleAssistantIndex);
         case 'originals': {

@@ -19,8 +19,8 @@ export interface DocumentStorage {
 }
 
 interface NewFile {
-  /** The file as it came. If one lies at that path already, it stays as it is. */
-  original: { path: string; bytes: Uint8Array };
+  /** The file as it came, where it is to be kept. If one lies at that path already, it stays as it is. */
+  original?: { path: string; bytes: Uint8Array };
   /** What the student reads: the original's own bytes, or a PDF made from them. Without it there are no documents. */
   pdf?: { bytes: Uint8Array; pageCount: number };
   /** In the file store, for the documents' own PDFs. */
@@ -59,8 +59,8 @@ export async function storeDocuments<Result>(
 
   async function writePart(bytes: Uint8Array, pageCount: number, suffix = ''): Promise<StoredPart> {
     const id = randomUUID();
-    const path = bytes === original.bytes ? original.path : `${directory}/${id}.pdf`;
-    if (path !== original.path) await write(path, bytes);
+    const path = bytes === original?.bytes ? original.path : `${directory}/${id}.pdf`;
+    if (path !== original?.path) await write(path, bytes);
     return { id, path, pageCount, suffix };
   }
 
@@ -79,7 +79,7 @@ export async function storeDocuments<Result>(
   }
 
   try {
-    if (!files.hasDocument(original.path)) await write(original.path, original.bytes);
+    if (original && !files.hasDocument(original.path)) await write(original.path, original.bytes);
     const parts = pdf ? await writeParts(pdf) : [];
     signal.throwIfAborted();
     const commit = () => {

@@ -1,2 +1,2 @@
 export { OfficeConverter } from './converter.ts';
-export { importOfficeDocument } from './import.ts';
+export { importOfficeDocument, importPresentation } from './import.ts';

@@ -1,1 +1,0 @@
-export { isPresentationFile, presentationToPdf } from './presentation/index.ts';
