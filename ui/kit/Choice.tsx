@@ -64,7 +64,11 @@ export function Feedback({ verdict, title, detail, className, children, ...props
 
 /** Back and forth through cards or questions, always in the bottom row. */
 export function Pager({ children }: { children: ReactNode }) {
-  return <footer data-mivex-pager className={styles.pager}>{children}</footer>;
+  return (
+    <footer data-mivex-pager className={styles.pager}>
+      {children}
+    </footer>
+  );
 }
 
 interface StepsProps {
