@@ -1,5 +1,22 @@
-/** What the renderer leaves out of a chart's series. It is drawn over the finished chart. */
+/** What the renderer leaves out of a chart. */
+export interface ChartExtras {
+  /** In the order in which the renderer draws them. */
+  series: SeriesExtras[];
+  /** Those with numbers, the first ones first. */
+  axes: Record<'x' | 'y', AxisExtras[]>;
+}
+
+export interface AxisExtras {
+  format: string;
+  /** Nothing for a plain scale. */
+  logarithmic: { logBase: number; min: number | undefined; max: number | undefined } | undefined;
+}
+
 export interface SeriesExtras {
+  name: string;
+  isInLegend: boolean;
+  /** The points without a colour. */
+  invisible: Set<number>;
   /** By the index of the point. */
   labels: Map<number, string>;
   errorBars: ErrorBars[];

@@ -17,6 +17,7 @@ interface Bars {
 
 export interface DrawnSeries extends Bars {
   data?: unknown[];
+  areaStyle?: unknown;
   label?: Label;
   itemStyle?: { color?: unknown };
   xAxisIndex?: number;
@@ -40,11 +41,21 @@ const CAP = 4;
 const CAPTION = { fontSize: 13, lineHeight: 16 };
 const CAPTION_HEIGHT = 36;
 
-function writeLabels(series: DrawnSeries, labels: SeriesExtras['labels']) {
+const CLEAR = { color: 'transparent', borderColor: 'transparent' };
+
+/** The renderer labels all bars as if they stood upwards. These may also hang, lie to the right or to the left. */
+const LABEL_PLACES: Record<string, string[]> = {
+  top: ['top', 'bottom', 'right', 'left'],
+  insideTop: ['insideTop', 'insideBottom', 'insideRight', 'insideLeft'],
+  insideBottom: ['insideBottom', 'insideTop', 'insideLeft', 'insideRight'],
+};
+
+function changePoints(series: DrawnSeries, { labels, invisible }: SeriesExtras, lying: boolean) {
   series.data = series.data?.map((point, index) => {
     const text = labels.get(index);
-    if (text === undefined) return point;
-    const own = (point as { label?: Label } | null)?.label;
+    if (text === undefined && !invisible.has(index)) return point;
+    const whole = Array.isArray(point) || typeof point !== 'object' ? { value: point } : point;
+    const { label: own, value } = whole as { label?: Label; value?: number };
     const label = {
       position: 'top',
       fontSize: 12,
@@ -53,8 +64,16 @@ function writeLabels(series: DrawnSeries, labels: SeriesExtras['labels']) {
       show: true,
       formatter: () => text,
     };
-    return { ...(Array.isArray(point) || typeof point !== 'object' ? { value: point } : point), label };
+    const direction = (lying ? 2 : 0) + (Number(value) < 0 ? 1 : 0);
+    if (series.type === 'bar') label.position = LABEL_PLACES[label.position]?.[direction] ?? label.position;
+    return {
+      ...whole,
+      ...(text !== undefined && { label }),
+      ...(invisible.has(index) && { itemStyle: CLEAR }),
+    };
   });
+  if (series.areaStyle && invisible.size > 0)
+    Object.assign(series, { areaStyle: { opacity: 0 }, lineStyle: { opacity: 0 } });
 }
 
 const path = (points: Place[], stroke: unknown, lineWidth: number, lineDash?: number[]) => ({
@@ -64,12 +83,12 @@ const path = (points: Place[], stroke: unknown, lineWidth: number, lineDash?: nu
 });
 
 /** In pixels. On an axis of names the library finds no places between two names. */
-function createPlacer(coord: Drawing['coord'], lying: boolean, shift: number): Placer {
+function createPlacer(coord: Drawing['coord'], names: 'x' | 'y' | undefined, shift: number): Placer {
   const [[left, bottom], [right, top]] = [coord([0, 0]), coord([1, 1])];
-  return (x, y) =>
-    lying
-      ? [left + y * (right - left), bottom + x * (top - bottom) + shift]
-      : [left + x * (right - left) + shift, bottom + y * (top - bottom)];
+  return (x, y) => {
+    if (names === 'y') return [coord([y, 0])[0], bottom + x * (top - bottom) + shift];
+    return names === 'x' ? [left + x * (right - left) + shift, coord([0, y])[1]] : coord([x, y]);
+  };
 }
 
 function drawErrorBars({ along, bars, colour = '#595959' }: ErrorBars, place: Placer, lying: boolean) {
@@ -100,12 +119,19 @@ function drawTrendLine(
 }
 
 /** `extras` are in the order of the series. */
-export function drawSeriesExtras(all: DrawnSeries[], extras: SeriesExtras[], lying: boolean): unknown[] {
+export function drawSeriesExtras(
+  all: DrawnSeries[],
+  extras: SeriesExtras[],
+  names: 'x' | 'y' | undefined,
+): unknown[] {
+  const lying = names === 'y';
   const bars = all.filter(({ type }) => type === 'bar');
   let captions = 0;
   return all.flatMap((series, index) => {
-    const { labels, errorBars, trendLines } = extras[index] ?? { errorBars: [], trendLines: [] };
-    if (labels?.size) writeLabels(series, labels);
+    const own = extras[index];
+    if (!own) return [];
+    changePoints(series, own, lying);
+    const { errorBars, trendLines } = own;
     if (errorBars.length + trendLines.length === 0) return [];
 
     const { barGap, barCategoryGap, xAxisIndex = 0, yAxisIndex = 0 } = series;
@@ -115,7 +141,7 @@ export function drawSeriesExtras(all: DrawnSeries[], extras: SeriesExtras[], lyi
     captions += trendLines.filter(({ caption }) => caption).length;
     function renderItem({ coordSys }: { coordSys: Area }, { coord, barLayout }: Drawing) {
       const shift = series.type === 'bar' ? barLayout(beside)?.[place]?.offsetCenter : 0;
-      const placer = createPlacer(coord, lying, shift ?? 0);
+      const placer = createPlacer(coord, names, shift ?? 0);
       const children = [
         ...errorBars.flatMap((each) => drawErrorBars(each, placer, lying)),
         ...trendLines.flatMap((line, row) => {

@@ -1,4 +1,5 @@
-import type { ErrorBars, SeriesExtras } from '../chart-extras.ts';
+import type { ChartExtras, ErrorBars, SeriesExtras } from '../chart-extras.ts';
+import { formatNumber } from '../number-format.ts';
 import { all, child, first, numberOf } from '../xml.ts';
 import { computeTrendLine } from './trend-lines.ts';
 
@@ -7,8 +8,9 @@ const DRAWING_ORDER = /^(?:(bar)|(line)|(area)|(pie)|(doughnut)|(radar)|(scatter
 const rankOf = (plot: Element) => DRAWING_ORDER.exec(plot.localName)?.slice(1).findIndex(Boolean) ?? 0;
 
 const isOn = (owner: Element | undefined, name: string) => {
-  const setting = child(owner, name);
-  return Boolean(setting) && !/^(0|false)$/.test(setting?.getAttribute('val') ?? '');
+  const setting =
+    owner?.getAttribute(name) ?? (child(owner, name) && (child(owner, name)?.getAttribute('val') ?? '1'));
+  return /^(1|true)$/.test(setting ?? '');
 };
 
 const textsByPoint = (data: Element | undefined) =>
@@ -50,41 +52,58 @@ function writtenLabel(label: Element, shown: Record<string, string | undefined>)
     .join('\n');
 }
 
-function labelsOf(series: Element, plot: Element): Map<number, string> {
+function labelsOf(series: Element, plot: Element, name: string, points: Point[]): Map<number, string> {
   const settings = child(series, 'dLbls') ?? child(plot, 'dLbls');
   const labels = new Map<number, string>();
   if (!settings || isOn(settings, 'delete')) return labels;
   const cells = textsByPoint(first(series, 'datalabelsRange'));
-  const names = textsByPoint(child(series, 'cat'));
-  const seriesName = first(child(series, 'tx'), 'v')?.textContent ?? '';
+  const categories = textsByPoint(child(series, 'cat'));
+  const ownNotation = first(child(series, 'val') ?? child(series, 'yVal'), 'formatCode')?.textContent ?? '';
+  const total = points.reduce((sum, { y }) => sum + y, 0);
   const single = new Map(all(settings, 'dLbl').map((label) => [numberOf(child(label, 'idx'), 'val'), label]));
-  // The renderer labels no points of these kinds at all.
-  const allMissing = /^(scatter|bubble)/.test(plot.localName);
-  for (const { index, x, y } of pointsOf(series)) {
+
+  for (const { index, x, y } of points) {
     const label = single.get(index);
     if (isOn(label, 'delete')) continue;
-    const category = names.get(index) ?? String(x);
-    const shown = {
-      CELLRANGE: cells.get(index),
-      VALUE: String(y),
-      YVALUE: String(y),
-      XVALUE: String(x),
-      CATEGORYNAME: category,
-      SERIESNAME: seriesName,
-    };
     const owner = label && child(label, 'showVal') ? label : settings;
+    const format = child(owner, 'numFmt') ?? child(settings, 'numFmt');
+    const notation = isOn(format, 'sourceLinked') ? undefined : format?.getAttribute('formatCode');
+    const showsValue = isOn(owner, 'showVal');
+    const value = formatNumber(y, notation ?? ownNotation) ?? String(y);
+    const category = categories.get(index) ?? String(x);
+    const percent = formatNumber(y / total, (!showsValue && notation) || '0%') ?? '';
+    const written =
+      label &&
+      writtenLabel(label, {
+        CELLRANGE: cells.get(index),
+        VALUE: value,
+        YVALUE: value,
+        XVALUE: String(x),
+        CATEGORYNAME: category,
+        SERIESNAME: name,
+        PERCENTAGE: percent,
+      });
     const usual = [
-      isOn(first(owner, 'showDataLabelsRange')?.parentElement ?? undefined, 'showDataLabelsRange') &&
-        cells.get(index),
-      isOn(owner, 'showSerName') && seriesName,
+      first(owner, 'showDataLabelsRange')?.getAttribute('val') === '1' && cells.get(index),
+      isOn(owner, 'showSerName') && name,
       isOn(owner, 'showCatName') && category,
-      isOn(owner, 'showVal') && String(y),
+      showsValue && value,
+      isOn(owner, 'showPercent') && percent,
     ].filter(Boolean);
-    const written = label && writtenLabel(label, shown);
-    if (written) labels.set(index, written);
-    else if (usual.length > 0 && (allMissing || cells.size > 0)) labels.set(index, usual.join('; '));
+    const text = written || usual.join(child(owner, 'separator')?.textContent ?? ', ');
+    if (text) labels.set(index, text);
   }
   return labels;
+}
+
+/** The foot of a floating bar, or the lower half of a gauge. */
+function invisiblePoints(series: Element, points: Point[]) {
+  const isClear = (owner: Element) => Boolean(child(owner, 'spPr', 'noFill'));
+  const single = all(series, 'dPt').filter(isClear);
+  const indexes = isClear(series)
+    ? points.map(({ index }) => index)
+    : single.map((point) => numberOf(child(point, 'idx'), 'val'));
+  return new Set(/^(bar|area|pie|doughnut)/.test(series.parentElement?.localName ?? '') ? indexes : []);
 }
 
 function errorBarsOf(settings: Element, points: Point[]): ErrorBars {
@@ -118,28 +137,43 @@ function errorBarsOf(settings: Element, points: Point[]): ErrorBars {
   };
 }
 
-/** In the order in which the renderer draws the series. */
-export function readSeriesExtras(plots: Element[]): SeriesExtras[] {
+function axesOf(plotArea: Element | undefined) {
+  const axes: ChartExtras['axes'] = { x: [], y: [] };
+  for (const axis of plotArea ? all(plotArea, 'valAx') : []) {
+    const number = (name: string) => numberOf(child(axis, 'scaling', name), 'val') || undefined;
+    const logBase = number('logBase');
+    axes[/^[bt]$/.test(child(axis, 'axPos')?.getAttribute('val') ?? '') ? 'x' : 'y'].push({
+      format: child(axis, 'numFmt')?.getAttribute('formatCode') ?? '',
+      logarithmic: logBase ? { logBase, min: number('min'), max: number('max') } : undefined,
+    });
+  }
+  return axes;
+}
+
+export function readExtras(chart: Element, plots: Element[]): ChartExtras {
+  const unlisted = all(chart, 'legendEntry').filter((entry) => isOn(entry, 'delete'));
+  const unlistedIndexes = new Set(unlisted.map((entry) => numberOf(child(entry, 'idx'), 'val')));
   const inOrder = plots.toSorted((one, other) => rankOf(one) - rankOf(other));
-  return inOrder.flatMap((plot) => {
-    const order = (series: Element) => numberOf(child(series, 'order'), 'val');
+  const series = inOrder.flatMap((plot) => {
+    const order = (each: Element) => numberOf(child(each, 'order'), 'val');
     const allSeries = all(plot, 'ser').toSorted((one, other) => order(one) - order(other));
-    const stacked = child(plot, 'grouping')?.getAttribute('val') === 'stacked';
+    const isStacked = child(plot, 'grouping')?.getAttribute('val') === 'stacked';
     const below = new Map<number, number>();
-    return allSeries.map((series) => {
-      const points = pointsOf(series);
-      if (stacked)
-        for (const point of points) {
-          point.y += below.get(point.index) ?? 0;
-          below.set(point.index, point.y);
-        }
+    return allSeries.map((each): SeriesExtras => {
+      const points = pointsOf(each);
+      const name = first(child(each, 'tx'), 'v')?.textContent ?? '';
+      const tops = points.map((point) => ({ ...point, y: point.y + (below.get(point.index) ?? 0) }));
+      if (isStacked) for (const { index, y } of tops) below.set(index, y);
       // On an axis of names a trend line counts them from 1.
-      const offset = child(series, 'xVal') ? 0 : 1;
+      const offset = child(each, 'xVal') ? 0 : 1;
       const places = points.map(({ x, y }): [number, number] => [x + offset, y]);
       return {
-        labels: labelsOf(series, plot),
-        errorBars: all(series, 'errBars').map((settings) => errorBarsOf(settings, points)),
-        trendLines: all(series, 'trendline').flatMap((settings) => {
+        name,
+        isInLegend: !unlistedIndexes.has(order(each)),
+        invisible: invisiblePoints(each, points),
+        labels: labelsOf(each, plot, name, points),
+        errorBars: all(each, 'errBars').map((settings) => errorBarsOf(settings, tops)),
+        trendLines: all(each, 'trendline').flatMap((settings) => {
           const line = computeTrendLine(settings, places);
           return line
             ? [{ ...line, points: line.points.map(([x, y]): [number, number] => [x - offset, y]) }]
@@ -148,4 +182,5 @@ export function readSeriesExtras(plots: Element[]): SeriesExtras[] {
       };
     });
   });
+  return { series, axes: axesOf(first(chart, 'plotArea')) };
 }
