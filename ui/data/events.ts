@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent } from 'react';
+import { useEffectEvent, useLayoutEffect } from 'react';
 import type { ShortcutBindings } from '#shared/shortcuts';
 
 export type StudyTab = 'summary' | 'flashcards' | 'questions' | 'tutor';
@@ -37,7 +37,8 @@ export function listen<Name extends EventName>(name: Name, listener: Listener<Na
   return () => removeEventListener(name, hear);
 }
 
+/** A screen hears from the moment it stands: the key that follows may come before it is painted. */
 export function useWindowEvent<Name extends EventName>(name: Name, listener: Listener<Name>): void {
   const hear = useEffectEvent(listener);
-  useEffect(() => listen(name, (detail) => hear(detail)), [name]);
+  useLayoutEffect(() => listen(name, (detail) => hear(detail)), [name]);
 }

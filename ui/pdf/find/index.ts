@@ -1,2 +1,2 @@
 export type { PdfFindMatch } from './matches.ts';
-export { usePdfFind } from './use-pdf-find.tsx';
+export { type PdfFind, usePdfFind } from './use-pdf-find.tsx';
