@@ -5,6 +5,8 @@ import { all } from './xml.ts';
 export interface Hint {
   /** For the whole text box. */
   columns?: { count: number; gap: number };
+  /** The text as a whole stands in the middle of its box, whatever its lines do. */
+  centred?: true;
   tabStops?: TabStop[];
   /** A table cell's text runs this way. */
   direction?: 'up' | 'down';

@@ -14,6 +14,20 @@ function setInColumns(box: HTMLElement, { count, gap }: Required<Hint>['columns'
   if (columns.scrollWidth > columns.offsetWidth) Object.assign(columns.style, { height: '', columnFill: '' });
 }
 
+function centre(box: HTMLElement) {
+  const paragraphs = [...box.children] as HTMLElement[];
+  if (box.style.whiteSpace === 'nowrap' || paragraphs.every(({ style }) => style.textAlign === 'center'))
+    return;
+  const text = document.createElement('div');
+  Object.assign(text.style, {
+    fontSize: paragraphs[0]?.style.fontSize,
+    width: 'fit-content',
+    alignSelf: 'center',
+  });
+  text.append(...paragraphs);
+  box.append(text);
+}
+
 function createSpacer() {
   const spacer = document.createElement('span');
   spacer.style.display = 'inline-block';
@@ -60,8 +74,9 @@ function diagonalLine({ to, colour, width }: Diagonal) {
 }
 
 export function followHints(hints: [HTMLElement, Hint][]): void {
-  for (const [paragraph, { columns, tabStops, direction, diagonals }] of hints) {
+  for (const [paragraph, { columns, centred, tabStops, direction, diagonals }] of hints) {
     if (columns && paragraph.parentElement) setInColumns(paragraph.parentElement, columns);
+    if (centred && paragraph.parentElement) centre(paragraph.parentElement);
     if (tabStops) setTabs(paragraph, tabStops);
     const cell = paragraph.closest('td');
     if (diagonals && cell) cell.style.backgroundImage = diagonals.map(diagonalLine).join();

@@ -21,6 +21,8 @@ export function hintAtParagraphs(root: Element): void {
     const settings = child(body, 'bodyPr');
     const count = numberOf(settings, 'numCol');
     if (count > 1) addHint(body, { columns: { count, gap: numberOf(settings, 'spcCol') / EMU_PER_PIXEL } });
+    if (settings?.getAttribute('anchorCtr') === '1' && !settings.getAttribute('vert'))
+      addHint(body, { centred: true });
 
     const cell = child(body.parentElement, 'tcPr');
     const diagonals = cell ? diagonalsOf(cell) : [];
