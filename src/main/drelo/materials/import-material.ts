@@ -1,19 +1,15 @@
 // A file that the teacher replaces becomes a new version beside the old one, which keeps its documents.
 import { randomUUID } from 'node:crypto';
 import type { DreloSource, SourceVersion } from '#contracts/drelo';
-import { codeOf, Failure } from '#contracts/failures';
 import { studyCopyExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
 import { organizeCourseMaterials } from '../../local/filing/index.ts';
-import { plainFileText } from '../../local/plain-files.ts';
 import { originalFilename, type StoredPart, storeDocuments } from '../../local/store-documents.ts';
-import { type Download, isAnnouncedAsPdf, kindOf, type ParsedFile, parsePdf } from './parse.ts';
+import { becomesDocuments, type Download, kindOf, readContent } from './parse.ts';
 import type { MaterialParts } from './parts.ts';
 import { restoreVersion } from './restore.ts';
 
 const MAX_TITLE_LENGTH = 500;
-
-const NO_TEXT = 'Downloaded. Text indexing could not finish; scanned pages may need the lecture tutor.';
 
 /** The file is stored, but less came of it than should have. */
 export const hasWarning = ({ error }: DreloSource) => error?.startsWith('Downloaded.') ?? false;
@@ -30,14 +26,9 @@ export async function importMaterial(parts: MaterialParts, download: Download): 
     : !becomesDocuments(download);
   if (!known || !isWhole) return addVersion(parts, download, known ?? newVersion(parts, download, hash));
 
-  const text = await restoreVersion(parts, download, known);
+  const { text, warning = null } = await restoreVersion(parts, download, known);
   signal.throwIfAborted();
-  store.saveSources([{ ...withNewest(source, known), text, error: null }]);
-}
-
-function becomesDocuments(download: Download): boolean {
-  const kind = kindOf(download);
-  return kind === 'office' ? download.convertOffice !== undefined : kind !== 'other';
+  store.saveSources([{ ...withNewest(source, known), text, error: warning }]);
 }
 
 const withNewest = (source: DreloSource, newest: SourceVersion): DreloSource => ({
@@ -96,28 +87,4 @@ function documentTitle({ title, versions }: DreloSource, { suffix }: StoredPart)
   const name = title.normalize('NFC').replace(extension, '').trim() || 'Untitled';
   const revision = versions.length > 1 ? ` · revision ${versions.length}` : '';
   return (name + suffix + revision).slice(0, MAX_TITLE_LENGTH);
-}
-
-type Content = Pick<ParsedFile, 'text'> & Partial<ParsedFile> & { warning?: string };
-
-/** A file that is worth keeping although it couldn't be read comes with a warning. */
-async function readContent(parts: MaterialParts, download: Download): Promise<Content> {
-  const { source, bytes, signal } = download;
-  const kind = kindOf(download);
-  // Most often it is the site's sign-in page.
-  if (kind !== 'pdf' && kind !== 'office' && isAnnouncedAsPdf(source)) throw new Failure('materialIsPage');
-  if (!becomesDocuments(download)) return { text: plainFileText(source.title, bytes).text };
-  try {
-    return await parsePdf(parts, download);
-  } catch (error) {
-    signal.throwIfAborted();
-    if (kind === 'office') throw error;
-    if (kind === 'presentation') return { text: '', warning: new Failure('materialNotConverted').message };
-    if (codeOf(error) === 'pdfNeedsPassword') {
-      return { text: '', warning: new Failure('materialNeedsPassword').message };
-    }
-    // If it wasn't the text but the whole file that failed, this fails too.
-    const pageCount = await parts.parser.withPdf(bytes, signal, async (pdf) => pdf.pageCount);
-    return { text: '', pdf: { bytes, pageCount }, warning: NO_TEXT };
-  }
 }

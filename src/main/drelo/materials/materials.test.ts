@@ -205,6 +205,25 @@ test('a file with a warning is tried again once in a run, and a failed try chang
   expect(student.documents().map(({ title }) => title)).toEqual(['Deck', 'Scan']);
 });
 
+test('a scan returns when the teacher goes back to it, though it has no text', async () => {
+  await using student = await openCourse();
+  const scan = await numberedPdf(2);
+  const unreadable = () => Promise.reject(new Error('The text is too much.'));
+  for (const [bytes, extractPdf] of [
+    [scan, unreadable],
+    [await numberedPdf(3), realParser.extractPdf],
+    [scan, unreadable],
+  ] as const) {
+    student.parser.extractPdf = extractPdf;
+    student.upload('Week 3.pdf', bytes);
+    expect(await student.courseError()).toBeNull();
+  }
+  const { text, error, versions } = student.source('Week 3.pdf');
+  expect([text, error?.slice(0, 22)]).toEqual(['', 'Downloaded. Text index']);
+  const shown = student.documents().find(({ id }) => id === versions.at(-1)?.documentIds[0]);
+  expect(shown?.page_count).toBe(2);
+});
+
 test('a large file waits, and comes only at the size that the student has agreed to', async () => {
   await using student = await openCourse();
   student.upload('Film.zip', new Uint8Array(1), { size: 101 * MIB });

@@ -1,8 +1,12 @@
 // What a downloaded file is, and what can be read in it.
 import type { DreloSource } from '#contracts/drelo';
+import { codeOf, Failure } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
 import type { Locale } from '#messages/text';
+import { plainFileText } from '../../local/plain-files.ts';
 import type { MaterialParts } from './parts.ts';
+
+const NO_TEXT = 'Downloaded. Text indexing could not finish; scanned pages may need the lecture tutor.';
 
 /** A file of a course, as it has just arrived. */
 export interface Download {
@@ -19,7 +23,10 @@ export interface ParsedFile {
   pdf: { bytes: Uint8Array; pageCount: number };
 }
 
-export const isAnnouncedAsPdf = ({ mime, title }: DreloSource) =>
+/** A file that is worth keeping although it couldn't be read comes with a warning. */
+export type Content = Pick<ParsedFile, 'text'> & Partial<ParsedFile> & { warning?: string };
+
+const isAnnouncedAsPdf = ({ mime, title }: DreloSource) =>
   mime === 'application/pdf' || /\.pdf$/i.test(title);
 
 export function kindOf({ source, bytes }: Download): 'office' | 'pdf' | 'presentation' | 'other' {
@@ -29,6 +36,11 @@ export function kindOf({ source, bytes }: Download): 'office' | 'pdf' | 'present
   const mayHaveJunk = isAnnouncedAsPdf(source) && !beginning.startsWith('PK');
   if (mayHaveJunk ? beginning.includes('%PDF-') : beginning.startsWith('%PDF-')) return 'pdf';
   return /\.pptx$/i.test(source.title) ? 'presentation' : 'other';
+}
+
+export function becomesDocuments(download: Download): boolean {
+  const kind = kindOf(download);
+  return kind === 'office' ? download.convertOffice !== undefined : kind !== 'other';
 }
 
 /** Reads a PDF; any other document is converted first. */
@@ -48,4 +60,32 @@ export async function parsePdf({ parser, office }: MaterialParts, download: Down
   }
   const { text, pages } = await parser.extractPdf(bytes, { signal });
   return { text, pdf: { bytes, pageCount: pages } };
+}
+
+/** Of a file that becomes documents. */
+export async function readDocument(parts: MaterialParts, download: Download): Promise<Content> {
+  const { bytes, signal } = download;
+  const kind = kindOf(download);
+  try {
+    return await parsePdf(parts, download);
+  } catch (error) {
+    signal.throwIfAborted();
+    if (kind === 'office') throw error;
+    if (kind === 'presentation') return { text: '', warning: new Failure('materialNotConverted').message };
+    if (codeOf(error) === 'pdfNeedsPassword') {
+      return { text: '', warning: new Failure('materialNeedsPassword').message };
+    }
+    // If it wasn't the text but the whole file that failed, this fails too.
+    const pageCount = await parts.parser.withPdf(bytes, signal, async (pdf) => pdf.pageCount);
+    return { text: '', pdf: { bytes, pageCount }, warning: NO_TEXT };
+  }
+}
+
+export async function readContent(parts: MaterialParts, download: Download): Promise<Content> {
+  const { source, bytes } = download;
+  const kind = kindOf(download);
+  // Most often it is the site's sign-in page.
+  if (kind !== 'pdf' && kind !== 'office' && isAnnouncedAsPdf(source)) throw new Failure('materialIsPage');
+  if (becomesDocuments(download)) return readDocument(parts, download);
+  return { text: plainFileText(source.title, bytes).text };
 }

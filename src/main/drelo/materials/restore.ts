@@ -3,7 +3,7 @@ import type { SourceVersion } from '#contracts/drelo';
 import type { Row } from '#contracts/tables';
 import { pageRanges, pagesIn } from '#shared/page-ranges';
 import { plainFileText } from '../../local/plain-files.ts';
-import { type Download, kindOf, type ParsedFile, parsePdf } from './parse.ts';
+import { type Content, type Download, kindOf, type ParsedFile, parsePdf, readDocument } from './parse.ts';
 import type { MaterialParts } from './parts.ts';
 
 /** Whether the download and every document of the version are still there, rows and files. */
@@ -12,12 +12,12 @@ export function isIntact({ store, files }: MaterialParts, { path, documentIds }:
   return [path, ...paths].every((each) => each !== undefined && files.hasDocument(each));
 }
 
-/** Puts the version's lost files back, with the student's marks. Returns the text that its source has now. */
+/** Puts the version's lost files back, with the student's marks. Returns what its source has now. */
 export async function restoreVersion(
   parts: MaterialParts,
   download: Download,
   version: SourceVersion,
-): Promise<string> {
+): Promise<Content> {
   const { store, files, workingPdf } = parts;
   const { source, bytes } = download;
   const documents = version.documentIds.flatMap((id) => store.database.find('documents', id) ?? []);
@@ -25,7 +25,7 @@ export async function restoreVersion(
     const document = documents.find(({ storage_path }) => storage_path === version.path);
     await (document ? workingPdf.restoreFile(document.id, bytes) : files.addDocument(version.path, bytes));
   }
-  if (documents.length === 0) return plainFileText(source.title, bytes).text;
+  if (documents.length === 0) return { text: plainFileText(source.title, bytes).text };
 
   let parsed: ParsedFile | undefined;
   if (!isIntact(parts, version)) {
@@ -33,7 +33,7 @@ export async function restoreVersion(
     await restoreParts(parts, parsed?.pdf.bytes ?? bytes, documents, download.signal);
   }
   const hasItsText = source.text && !source.error && version === source.versions.at(-1);
-  return hasItsText ? source.text : (parsed ?? (await parsePdf(parts, download))).text;
+  return hasItsText ? { text: source.text } : (parsed ?? readDocument(parts, download));
 }
 
 function restoreParts(
