@@ -39,7 +39,7 @@ function useDeckActions(store: LectureCards, { sourceRef }: ToolProps, body: Ref
     download: (deck, format) => downloadDeck(deck, format, sourceRef.current?.title),
     regenerate: (deck) =>
       confirm(m.flashcards_replace_confirm(), m.flashcards_regenerate_deck(), () =>
-        store.generate(sourceRef.current, deck, regenerateDeckSize(deck.cards.length)),
+        store.generate(sourceRef, deck, regenerateDeckSize(deck.cards.length)),
       ),
     delete: (deck) =>
       confirm(
@@ -56,7 +56,7 @@ function useDeckActions(store: LectureCards, { sourceRef }: ToolProps, body: Ref
     setNaming({ ...naming, open: false });
     if (naming.deck) return void store.renameDeck(naming.deck, title);
     setSize(chosenSize);
-    store.generate(sourceRef.current, { id: crypto.randomUUID(), title }, chosenSize);
+    store.generate(sourceRef, { id: crypto.randomUUID(), title }, chosenSize);
   }
 
   const dialogs = (

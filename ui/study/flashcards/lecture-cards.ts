@@ -5,7 +5,7 @@ import { type Flashcard, type FlashcardContent, flashcardStore } from '../../dat
 import { holdClose } from '../../data/pending-saves.ts';
 import { generateFlashcards } from '../../data/study-services.ts';
 import { toast } from '../../kit/toast.tsx';
-import { GeneratedMaterial, type GeneratingState, perLecture, type Source } from '../tools/generating.ts';
+import { GeneratedMaterial, type GeneratingState, perLecture, type SourceRef } from '../tools/generating.ts';
 import type { FlashcardDeck } from './decks.ts';
 import { type FlashcardRating, leitnerSchedule, unlearned } from './schedule.ts';
 
@@ -29,14 +29,14 @@ export class LectureCards extends GeneratedMaterial<CardsState> {
     this.set({ openDeckId: deckId });
   }
 
-  generate(source: Source, deck: { id: string; title: string }, size: DeckSize): void {
+  generate(sourceRef: SourceRef, deck: { id: string; title: string }, size: DeckSize): void {
     const request = {
       documentId: this.lecture.documentId,
       deckId: deck.id,
       deckTitle: deck.title,
       targetCount: size,
     };
-    this.generateFrom(source, {
+    this.generateFrom(sourceRef, {
       write: (imagePaths) => {
         this.report(m.flashcards_writing());
         return generateFlashcards({ data: { ...request, imagePaths } });

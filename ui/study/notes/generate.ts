@@ -10,12 +10,10 @@ import {
   type OpenDocumentSource,
   readPageTexts,
 } from '../../pdf/pane/index.ts';
-import type { SummaryPanelProps } from '../tools/inputs.ts';
 import { inSentences } from './sentences.ts';
 import type { NotesSettings } from './settings.ts';
 
 const TELL_EVERY_MS = 60;
-const LONGEST_OPENING_MS = 10_000;
 
 /** The document as it was at `sourceTime`, with all its marks stored. */
 interface Lecture extends OpenDocumentSource {
@@ -28,13 +26,6 @@ interface Progress {
   onLabel(label: string): void;
   /** The notes so far. */
   onText(text: string): void;
-}
-
-/** A large document may still be opening when its notes are asked for. */
-export async function openedSource(sourceRef: SummaryPanelProps['sourceRef']) {
-  const givesUpAt = Date.now() + LONGEST_OPENING_MS;
-  while (!sourceRef.current && Date.now() < givesUpAt) await new Promise(requestAnimationFrame);
-  return sourceRef.current;
 }
 
 export async function settleLecture(source: OpenDocumentSource, userId: string): Promise<Lecture> {

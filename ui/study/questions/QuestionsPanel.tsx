@@ -64,7 +64,7 @@ export function QuestionsPanel(tool: ToolProps) {
   const store = questionsOf(tool);
   const { questions, snapshot, progress, error } = useStore(store);
   const body = useRef<HTMLDivElement>(null);
-  const generate = (topics?: string[]) => store.generate(tool.sourceRef.current, topics);
+  const generate = (topics?: string[]) => store.generate(tool.sourceRef, topics);
   // Before the first frame, which would show the answers of the last visit.
   useLayoutEffect(() => void store.enter(), [store]);
   useFocusAfterChange(body, progress ? 'generating' : snapshot);

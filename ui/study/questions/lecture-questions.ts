@@ -15,7 +15,7 @@ import { generateQuestions } from '../../data/study-services.ts';
 import { defaultGenerationLanguage } from '../../material/index.ts';
 import { openPdfDocument } from '../../pdf/engine/index.ts';
 import { uploadPastPaperPages } from '../../pdf/images/index.ts';
-import { GeneratedMaterial, type GeneratingState, perLecture, type Source } from '../tools/generating.ts';
+import { GeneratedMaterial, type GeneratingState, perLecture, type SourceRef } from '../tools/generating.ts';
 import type { QuestionAnswer, QuestionDraft } from './checking.ts';
 import { withAttempt } from './weak-topics.ts';
 
@@ -110,11 +110,11 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
   }
 
   /** With `topics`, the set is aimed at them. */
-  generate(source: Source, topics?: string[]): void {
+  generate(sourceRef: SourceRef, topics?: string[]): void {
     const { documentId } = this.lecture;
     const { settings, papers } = this.state;
     const writing = papers.length ? m.study_questions_writing_exam : m.study_questions_writing;
-    this.generateFrom(source, {
+    this.generateFrom(sourceRef, {
       write: async (imagePaths) => {
         const paperImagePaths = [];
         for (const paper of papers) paperImagePaths.push(...(await this.#preparePaper(paper)));

@@ -6,10 +6,12 @@ import { refuseReload } from '../../data/pending-saves.ts';
 import { Store } from '../../data/store.ts';
 import { toast } from '../../kit/toast.tsx';
 import { uploadDocumentPages } from '../../pdf/images/index.ts';
+import type { OpenDocumentSource } from '../../pdf/pane/index.ts';
 import type { ToolProps } from './inputs.ts';
+import { openedSource } from './opened-source.ts';
 
 export type Lecture = Pick<ToolProps, 'userId' | 'documentId'>;
-export type Source = ToolProps['sourceRef']['current'];
+export type SourceRef = ToolProps['sourceRef'];
 
 export interface GeneratingState {
   /** What is going on, while material is being made. */
@@ -39,13 +41,14 @@ export class GeneratedMaterial<State extends GeneratingState> extends Store<Stat
     this.set({ progress, error } as Partial<State>);
   }
 
-  protected async generateFrom(source: Source, generation: Generation): Promise<void> {
+  protected async generateFrom(sourceRef: SourceRef, generation: Generation): Promise<void> {
+    const source = await openedSource(sourceRef);
     if (this.state.progress) return;
     if (!source) return void toast.error(m.study_err_open_pdf_first());
     await refuseReload(this.#generate(source, generation));
   }
 
-  async #generate(source: NonNullable<Source>, { write, show, fallback }: Generation): Promise<void> {
+  async #generate(source: OpenDocumentSource, { write, show, fallback }: Generation): Promise<void> {
     const count = source.doc.pageCount;
     this.report(count === 1 ? m.study_preparing_slides_one() : m.study_preparing_slides_other({ count }));
     const reportPage = (done: number, total: number) =>
