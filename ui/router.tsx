@@ -77,6 +77,8 @@ const rootRoute = createRootRoute({
 
 function AppRoot() {
   const { user } = rootRoute.useRouteContext();
+  // The page's first date format takes 25 ms, so it is made while the first screen waits for the host.
+  useEffect(() => void requestIdleCallback(() => new Intl.DateTimeFormat()), []);
   return (
     <TutorialProvider userId={user.id} initialStep={normalizeTutorialStep(user.tutorialStep)}>
       <DesktopShell>
