@@ -2,6 +2,7 @@ import { LOCALE_COOKIE } from '#contracts/build-settings';
 import { isStudyLanguage } from '#core/prompts/language';
 import { getLocale, type Locale, setLocaleSource, text } from '#messages/text';
 import { mivex } from './bridge.ts';
+import { forgetFirstFrame } from './first-frame.ts';
 import { finishPendingWork, isReloadRefused } from './pending-saves.ts';
 
 export const STUDY_LANGUAGES = ['en', 'ko'] as const;
@@ -39,5 +40,6 @@ export async function setLocale(locale: Locale): Promise<void> {
   if (isReloadRefused()) throw new Error(stillWorking());
   await finishPendingWork();
   await remember(locale);
+  forgetFirstFrame();
   location.reload();
 }

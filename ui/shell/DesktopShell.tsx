@@ -1,6 +1,7 @@
 import { PanelLeft, SquarePen } from 'lucide-react';
-import { lazy, type ReactNode, Suspense, useRef, useState } from 'react';
+import { lazy, type ReactNode, Suspense, useLayoutEffect, useRef, useState } from 'react';
 import * as common from '#messages/common';
+import { forgetFirstFrame, keepFirstFrame } from '../data/first-frame.ts';
 import { useShortcutLabel } from '../data/shortcuts.ts';
 import { readStored, writeStored } from '../data/storage.ts';
 import { Button, IconButton } from '../kit/Button.tsx';
@@ -34,6 +35,7 @@ function useSidebar() {
   function toggle() {
     if (document.activeElement?.closest('#desktop-sidebar')) button.current?.focus();
     writeStored(sidebarKey, shown ? 'hidden' : 'visible');
+    forgetFirstFrame();
     setShown(!shown);
   }
   return { shown, toggle, button };
@@ -80,9 +82,15 @@ function Frame({ place, sidebar, onSiteShown, children }: FrameProps) {
   const sidebarKeys = useShortcutLabel('sidebar');
   const isStudy = place.screen === 'study';
   const isAssistant = place.screen === 'assistant';
+  const frame = useRef<HTMLDivElement>(null);
+  const [startsAtHome] = useState(place.screen === 'home');
+  useLayoutEffect(() => {
+    if (startsAtHome && frame.current) keepFirstFrame(frame.current);
+  }, [startsAtHome]);
 
   return (
     <div
+      ref={frame}
       className={styles.shell}
       data-sidebar={sidebar.shown}
       data-study={isStudy}
