@@ -165,6 +165,19 @@ test('what cannot be drawn gets a notice in its place, and the rest of the slide
   expect(filled).toEqual([true, true, true, true, true]);
 });
 
+test('a legend with a long name leaves room for the chart', async () => {
+  const name = `<tx><strRef><strCache><pt idx="0"><v>${'국내총생산 대비 비율 '.repeat(5)}</v></pt></strCache></strRef></tx>`;
+  const xml = deck
+    .chartXml('barChart', [4, 4])
+    .replace('<cat>', `${name}<cat>`)
+    .replace('</plotArea>', '</plotArea><legend><legendPos val="r"/></legend>');
+  const count = await lookAtSlide(
+    { shapes: deck.chart([0, 0, 400, 400], 'bars'), links: { bars: ['chart', '../charts/chart1.xml'] } },
+    { 'charts/chart1.xml': xml },
+  );
+  expect(count([0, 0, 250, 400])).toBeGreaterThan(5_000);
+});
+
 test('a chart has its error bars, at the middle of each bar', async () => {
   const bars = `<errBars><errValType val="fixedVal"/><val val="1"/><spPr><a:ln>${deck.fill('0000FF')}</a:ln></spPr></errBars><cat>`;
   const count = await lookAtSlide(
