@@ -1,12 +1,30 @@
-import { getStroke } from 'perfect-freehand';
 import type { Stroke, StrokePoint } from '#core/schemas/annotations';
-import { distance } from '../geometry.ts';
+import { distance, type Point } from '../geometry.ts';
 import { SHAPE_UNITS } from '../shape.ts';
 
-/** The outliner drops details below three of its units, and small handwriting is made of those. */
-const MAGNIFICATION = 8;
+// A full page has some ten thousand places, and its outlines hold up the first look at it. So this makes few objects.
+
 const LONGEST_STEP = 1.5;
 const MOST_STEPS = 24;
+/** How far the line follows the pen to its next place. The rest is tremor. */
+const FOLLOWED = 0.62;
+/** What lies so near to the end would only bend it. */
+const SETTLED_END = 0.4;
+/** An edge has no finer details than this share of the pen's size, nor than this length. */
+const FINEST_SHARE = 0.4;
+const FINEST_DETAIL = 1.6;
+/** The corners of half a circle. */
+const ROUNDNESS = 8;
+const TURN = { cos: Math.cos(Math.PI / ROUNDNESS), sin: Math.sin(Math.PI / ROUNDNESS) };
+
+/** Where the line passes, and the direction in which it came there, of length 1. */
+interface Place extends Point {
+  pressure: number;
+  dx: number;
+  dy: number;
+  /** The length of the line so far. */
+  way: number;
+}
 
 /** The direction at `point`, as long as the stretch that it steers; it vanishes in a sharp turn. */
 function tangent(before: StrokePoint, point: StrokePoint, after: StrokePoint, length: number) {
@@ -14,60 +32,138 @@ function tangent(before: StrokePoint, point: StrokePoint, after: StrokePoint, le
   return { x: (after.x - before.x) * share, y: (after.y - before.y) * share };
 }
 
-/** Fills the gaps that a quick hand leaves with a curve through the recorded points, magnified for the outliner. */
-function curveThrough(points: StrokePoint[]): number[][] {
-  const curve: number[][] = [];
-  const add = (x: number, y: number, pressure: number) =>
-    curve.push([x * MAGNIFICATION, y * MAGNIFICATION, pressure]);
+/** Fills the gaps that a quick hand leaves with a curve through the recorded points. */
+function followCurve(points: StrokePoint[], visit: (x: number, y: number, pressure: number) => void): void {
   for (const [index, to] of points.entries()) {
-    const from = points[index - 1];
-    if (!from) {
-      add(to.x, to.y, to.pressure);
-      continue;
-    }
+    const from = points[index - 1] ?? to;
     const length = distance(from, to);
-    const leaving = tangent(points[index - 2] ?? from, from, to, length);
-    const arriving = tangent(from, to, points[index + 1] ?? to, length);
     const steps = Math.min(MOST_STEPS, Math.ceil(length / LONGEST_STEP));
-    for (let step = 1; step <= steps; step++) {
-      const t = step / steps;
-      const way = t * t * (3 - 2 * t);
-      const [leave, arrive] = [t * (1 - t) * (1 - t), t * t * (1 - t)];
-      add(
-        from.x + (to.x - from.x) * way + leaving.x * leave - arriving.x * arrive,
-        from.y + (to.y - from.y) * way + leaving.y * leave - arriving.y * arrive,
-        from.pressure + (to.pressure - from.pressure) * t,
-      );
+    if (steps > 1) {
+      const leaving = tangent(points[index - 2] ?? from, from, to, length);
+      const arriving = tangent(from, to, points[index + 1] ?? to, length);
+      for (let step = 1; step < steps; step++) {
+        const t = step / steps;
+        const way = t * t * (3 - 2 * t);
+        const leave = t * (1 - t) * (1 - t);
+        const arrive = t * t * (1 - t);
+        visit(
+          from.x + (to.x - from.x) * way + leaving.x * leave - arriving.x * arrive,
+          from.y + (to.y - from.y) * way + leaving.y * leave - arriving.y * arrive,
+          from.pressure + (to.pressure - from.pressure) * t,
+        );
+      }
     }
+    visit(to.x, to.y, to.pressure);
   }
-  return curve;
 }
 
-/** A smooth loop that passes midway between the corners. `T` works out each corner from the one before. */
-function loopAround(outline: [number, number][]): string {
-  // In halves of a shape's unit, the sum of two corners is the place midway between them.
-  const half = (value: number) => Math.round((value / MAGNIFICATION) * (SHAPE_UNITS / 2));
-  const [first, ...others] = outline.map(([x, y]) => ({ x: half(x), y: half(y) }));
-  if (!first) return '';
-  const middles: number[] = [];
-  let corner = first;
-  for (const next of [...others, first]) {
-    middles.push(corner.x + next.x, corner.y + next.y);
-    corner = next;
+/** The line without the hand's tremor. It begins where the pen did, and ends where it was lifted. */
+function steadyLine(points: StrokePoint[], size: number): Place[] {
+  const line: Place[] = [];
+  let last: Place | undefined;
+  let hasDirection = false;
+  let way = 0;
+  const end = points.at(-1);
+  const goTo = (x: number, y: number, pressure: number, share: number) => {
+    if (!last) {
+      last = { x, y, pressure, dx: 1, dy: 0, way: 0 };
+      line.push(last);
+      return;
+    }
+    const [dx, dy] = [(x - last.x) * share, (y - last.y) * share];
+    const step = Math.hypot(dx, dy);
+    if (step === 0) return;
+    way += step;
+    // Within the pen's own width, its first touch has no direction yet.
+    hasDirection ||= way >= size || share === 1;
+    if (!hasDirection) return;
+    last = { x: last.x + dx, y: last.y + dy, pressure, dx: dx / step, dy: dy / step, way };
+    line.push(last);
+  };
+  followCurve(points, (x, y, pressure) => goTo(x, y, pressure, FOLLOWED));
+  if (end) goTo(end.x, end.y, end.pressure, 1);
+  const [first, second] = line;
+  if (first && second) [first.dx, first.dy] = [second.dx, second.dy];
+  return line;
+}
+
+/** Adds the corners of the half circle around a place that begins beside it, at (x, y) from there. */
+function addHalfCircle(edge: number[], place: Point, x: number, y: number, turn: 1 | -1): void {
+  for (let corner = 1; corner < ROUNDNESS; corner++) {
+    const turnedX = x * TURN.cos - y * TURN.sin * turn;
+    y = x * TURN.sin * turn + y * TURN.cos;
+    x = turnedX;
+    edge.push(place.x + x, place.y + y);
   }
-  const [start, end, rest] = [middles.slice(0, 2), middles.slice(-2), middles.slice(2)];
-  return `M${end.join(' ')}Q${2 * first.x} ${2 * first.y} ${start.join(' ')}T${rest.join(' ')}Z`;
+}
+
+/** Unless it is so near to the edge's last corner that it adds nothing. */
+function addCorner(edge: number[], x: number, y: number, finest: number): void {
+  const [lastX = Number.POSITIVE_INFINITY, lastY = 0] = [edge[edge.length - 2], edge[edge.length - 1]];
+  if ((x - lastX) ** 2 + (y - lastY) ** 2 > finest ** 2) edge.push(x, y);
+}
+
+/** The corners around a line, each as its x and y: along its left, around the end, and back. */
+function cornersAround(
+  line: Place[],
+  start: Place,
+  end: Place,
+  reachAt: (place: Place) => number,
+  finest: number,
+) {
+  const left: number[] = [];
+  const right: number[] = [];
+  let before = start;
+  let wasSharp = false;
+  for (const [index, place] of line.entries()) {
+    if (place !== end && end.way - place.way < SETTLED_END) continue;
+    const reach = reachAt(place);
+    const after = line[index + 1] ?? place;
+    const ahead = place.dx * after.dx + place.dy * after.dy;
+    const isSharp = ahead < 0;
+    if (isSharp || (!wasSharp && place.dx * before.dx + place.dy * before.dy < 0)) {
+      addHalfCircle(left, place, before.dy * reach, -before.dx * reach, 1);
+      addHalfCircle(right, place, -before.dy * reach, before.dx * reach, -1);
+    } else {
+      const sideX = (after.dy + (place.dy - after.dy) * ahead) * reach;
+      const sideY = -(after.dx + (place.dx - after.dx) * ahead) * reach;
+      addCorner(left, place.x + sideX, place.y + sideY, finest);
+      addCorner(right, place.x - sideX, place.y - sideY, finest);
+      before = place;
+    }
+    wasSharp = isSharp;
+  }
+  addHalfCircle(left, end, end.dy * reachAt(end), -end.dx * reachAt(end), 1);
+  for (let index = right.length - 2; index >= 0; index -= 2)
+    left.push(right[index] ?? 0, right[index + 1] ?? 0);
+  addHalfCircle(left, start, -start.dy * reachAt(start), start.dx * reachAt(start), 1);
+  return left;
+}
+
+/** A smooth loop that passes midway between the corners. `t` works out each corner from the one before. */
+function loopAround(corners: number[]): string {
+  // In halves of a shape's unit, the sum of two corners is the place midway between them.
+  const halves = corners.map((value) => Math.round(value * (SHAPE_UNITS / 2)));
+  const [x = 0, y = 0] = halves;
+  const [lastX = 0, lastY = 0] = halves.slice(-2);
+  halves.push(x, y);
+  const steps: number[] = [];
+  let [backX, backY, cornerX, cornerY] = [lastX, lastY, x, y];
+  for (let index = 2; index < halves.length; index += 2) {
+    const [nextX = 0, nextY = 0] = [halves[index], halves[index + 1]];
+    steps.push(nextX - backX, nextY - backY);
+    [backX, backY, cornerX, cornerY] = [cornerX, cornerY, nextX, nextY];
+  }
+  const [stepX, stepY, ...rest] = steps;
+  return `M${lastX + x} ${lastY + y}q${x - lastX} ${y - lastY} ${stepX} ${stepY}t${rest.join(' ')}Z`;
 }
 
 /** The closed outline of a stroke as a shape's path. At half pressure it is exactly `size` wide. */
 export function strokeOutline(points: StrokePoint[], size: number, kind: Stroke['kind']): string {
-  const outline = getStroke(curveThrough(points), {
-    size: size * MAGNIFICATION,
-    thinning: kind === 'ink' ? 0.6 : 0,
-    smoothing: Math.min(0.4, 1.6 / size),
-    streamline: 0.45,
-    simulatePressure: false,
-    last: true,
-  });
-  return loopAround(outline);
+  const line = steadyLine(points, size);
+  const [start, end] = [line[0], line.at(-1)];
+  if (!start || !end) return '';
+  const reachAt = ({ pressure }: Place) => size * (kind === 'ink' ? 0.2 + 0.6 * pressure : 0.5);
+  const finest = Math.min(FINEST_SHARE * size, FINEST_DETAIL);
+  return loopAround(cornersAround(line, start, end, reachAt, finest));
 }
