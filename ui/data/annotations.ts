@@ -1,6 +1,7 @@
 import type * as z from 'zod/mini';
 import type { StoredMarks } from '#contracts/pdf';
 import {
+  EMPTY_PAGE_ANNOTATIONS,
   type PageAnnotations,
   PdfHighlightSchema,
   StrokeSchema,
@@ -33,10 +34,33 @@ export const readMarks = (stored: StoredMarks | null): PageAnnotations => ({
   highlights: readable(PdfHighlightSchema, stored?.highlights),
 });
 
+interface KnownMarks {
+  key: string;
+  stored: StoredMarks;
+  marks: PageAnnotations;
+}
+
+const MOST_KNOWN = 12;
+/** The latest last. A page to which the student comes back needs neither decoding nor outlining again. */
+let known: KnownMarks[] = [];
+
+function knownMarks(key: string, stored: StoredMarks): PageAnnotations {
+  const isCurrent = (page: KnownMarks) =>
+    page.stored.strokes === stored.strokes &&
+    page.stored.texts === stored.texts &&
+    page.stored.highlights === stored.highlights;
+  const before = known.find((page) => page.key === key);
+  const marks = before && isCurrent(before) ? before.marks : readMarks(stored);
+  known = [...known.filter((page) => page !== before), { key, stored, marks }].slice(-MOST_KNOWN);
+  return marks;
+}
+
 export async function annotationSavesEnded(documentId: string): Promise<void> {
   while (runningSaves(documentId).length) await Promise.all(runningSaves(documentId));
 }
 
 /** Page by page: a semester's handwriting in one lecture takes seconds to decode. */
-export const loadPageAnnotations = async (documentId: string, page: number): Promise<PageAnnotations> =>
-  readMarks(await workingPdf.marks(documentId, page));
+export async function loadPageAnnotations(documentId: string, page: number): Promise<PageAnnotations> {
+  const stored = await workingPdf.marks(documentId, page);
+  return stored ? knownMarks(`${documentId}:${page}`, stored) : EMPTY_PAGE_ANNOTATIONS;
+}
