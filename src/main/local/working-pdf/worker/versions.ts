@@ -156,15 +156,25 @@ function storedRevision(path: string, changed: string, stored: Buffer): string {
   return revision;
 }
 
+/** By the request and the file's last change: a student goes back and forth between a few lectures. */
+const lastShown = new Map<string, ShownParts>();
+
 /** Returns nothing for a file that another has written, or one that needs a repair. */
-async function peek({ page, ...file }: FileToRead & { page: number }): Promise<ShownParts | undefined> {
+async function peek(request: FileToRead & { page: number }): Promise<ShownParts | undefined> {
+  const { page, ...file } = request;
   const [identity, changed] = [identityOf(file.path), lastChangeOf(file.path)];
+  const key = JSON.stringify([changed, request]);
+  const known = lastShown.get(key);
+  if (known) return known;
   return withScratch(statSync(file.path).size, async (stored) => {
     readInto(stored, file.path);
     const opened = await open(stored);
     const revision = storedRevision(file.path, changed, stored);
     if (isForeign(opened, revision, file) || opened.bytes !== stored) return undefined;
-    return { ...(await shownParts(opened, page)), revision, identity };
+    const parts = { ...(await shownParts(opened, page)), revision, identity };
+    if (lastChangeOf(file.path) === changed) lastShown.set(key, parts);
+    for (const oldest of [...lastShown.keys()].slice(0, -mostRecent)) lastShown.delete(oldest);
+    return parts;
   });
 }
 
