@@ -14,7 +14,8 @@ export type Rect = Point & Size;
 
 export const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
 
-export const distance = (from: Point, to: Point) => Math.hypot(to.x - from.x, to.y - from.y);
+/** Not by `Math.hypot`, which is far slower: each stroke asks for hundreds. */
+export const distance = (from: Point, to: Point) => Math.sqrt((to.x - from.x) ** 2 + (to.y - from.y) ** 2);
 
 export const cornersOf = ({ x, y, width, height }: Rect): Point[] => [
   { x, y },

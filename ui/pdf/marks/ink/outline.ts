@@ -2,7 +2,8 @@ import type { Stroke, StrokePoint } from '#core/schemas/annotations';
 import { distance, type Point } from '../geometry.ts';
 import { SHAPE_UNITS } from '../shape.ts';
 
-// A full page has some ten thousand places, and its outlines hold up the first look at it. So this makes few objects.
+// A full page has some ten thousand places, and its outlines hold up the first look at it. So the loops make few objects:
+// no pairs, and no `entries()`.
 
 const LONGEST_STEP = 1.5;
 const MOST_STEPS = 24;
@@ -34,7 +35,7 @@ function tangent(before: StrokePoint, point: StrokePoint, after: StrokePoint, le
 
 /** Fills the gaps that a quick hand leaves with a curve through the recorded points. */
 function followCurve(points: StrokePoint[], visit: (x: number, y: number, pressure: number) => void): void {
-  for (const [index, to] of points.entries()) {
+  points.forEach((to, index) => {
     const from = points[index - 1] ?? to;
     const length = distance(from, to);
     const steps = Math.min(MOST_STEPS, Math.ceil(length / LONGEST_STEP));
@@ -54,7 +55,7 @@ function followCurve(points: StrokePoint[], visit: (x: number, y: number, pressu
       }
     }
     visit(to.x, to.y, to.pressure);
-  }
+  });
 }
 
 /** The line without the hand's tremor. It begins where the pen did, and ends where it was lifted. */
@@ -70,8 +71,9 @@ function steadyLine(points: StrokePoint[], size: number): Place[] {
       line.push(last);
       return;
     }
-    const [dx, dy] = [(x - last.x) * share, (y - last.y) * share];
-    const step = Math.hypot(dx, dy);
+    const dx = (x - last.x) * share;
+    const dy = (y - last.y) * share;
+    const step = Math.sqrt(dx * dx + dy * dy);
     if (step === 0) return;
     way += step;
     // Within the pen's own width, its first touch has no direction yet.
@@ -99,8 +101,9 @@ function addHalfCircle(edge: number[], place: Point, x: number, y: number, turn:
 
 /** Unless it is so near to the edge's last corner that it adds nothing. */
 function addCorner(edge: number[], x: number, y: number, finest: number): void {
-  const [lastX = Number.POSITIVE_INFINITY, lastY = 0] = [edge[edge.length - 2], edge[edge.length - 1]];
-  if ((x - lastX) ** 2 + (y - lastY) ** 2 > finest ** 2) edge.push(x, y);
+  const fromX = x - (edge[edge.length - 2] ?? Number.POSITIVE_INFINITY);
+  const fromY = y - (edge[edge.length - 1] ?? 0);
+  if (fromX * fromX + fromY * fromY > finest * finest) edge.push(x, y);
 }
 
 /** The corners around a line, each as its x and y: along its left, around the end, and back. */
@@ -115,8 +118,8 @@ function cornersAround(
   const right: number[] = [];
   let before = start;
   let wasSharp = false;
-  for (const [index, place] of line.entries()) {
-    if (place !== end && end.way - place.way < SETTLED_END) continue;
+  line.forEach((place, index) => {
+    if (place !== end && end.way - place.way < SETTLED_END) return;
     const reach = reachAt(place);
     const after = line[index + 1] ?? place;
     const ahead = place.dx * after.dx + place.dy * after.dy;
@@ -132,7 +135,7 @@ function cornersAround(
       before = place;
     }
     wasSharp = isSharp;
-  }
+  });
   addHalfCircle(left, end, end.dy * reachAt(end), -end.dx * reachAt(end), 1);
   for (let index = right.length - 2; index >= 0; index -= 2)
     left.push(right[index] ?? 0, right[index + 1] ?? 0);
@@ -142,20 +145,14 @@ function cornersAround(
 
 /** A smooth loop that passes midway between the corners. `t` works out each corner from the one before. */
 function loopAround(corners: number[]): string {
+  const { length } = corners;
   // In halves of a shape's unit, the sum of two corners is the place midway between them.
-  const halves = corners.map((value) => Math.round(value * (SHAPE_UNITS / 2)));
-  const [x = 0, y = 0] = halves;
-  const [lastX = 0, lastY = 0] = halves.slice(-2);
-  halves.push(x, y);
-  const steps: number[] = [];
-  let [backX, backY, cornerX, cornerY] = [lastX, lastY, x, y];
-  for (let index = 2; index < halves.length; index += 2) {
-    const [nextX = 0, nextY = 0] = [halves[index], halves[index + 1]];
-    steps.push(nextX - backX, nextY - backY);
-    [backX, backY, cornerX, cornerY] = [cornerX, cornerY, nextX, nextY];
-  }
-  const [stepX, stepY, ...rest] = steps;
-  return `M${lastX + x} ${lastY + y}q${x - lastX} ${y - lastY} ${stepX} ${stepY}t${rest.join(' ')}Z`;
+  const half = (index: number) => Math.round((corners[index % length] ?? 0) * (SHAPE_UNITS / 2));
+  const startX = half(0) + half(length - 2);
+  const startY = half(1) + half(length - 1);
+  const steps = corners.map((_, index) => half(index + 2) - half(index + length - 2));
+  const firstCorner = `${half(0) - half(length - 2)} ${half(1) - half(length - 1)}`;
+  return `M${startX} ${startY}q${firstCorner} ${steps.slice(0, 2).join(' ')}t${steps.slice(2).join(' ')}Z`;
 }
 
 /** The closed outline of a stroke as a shape's path. At half pressure it is exactly `size` wide. */
