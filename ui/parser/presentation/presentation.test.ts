@@ -105,6 +105,18 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
   expect(count(empty)).toBe(0);
 });
 
+test('a shape keeps its size in a group that measures in units of its own, as those of old files do', async () => {
+  const half = shape([0, 0, 0, 0], { look: deck.fill('FF0000') }).replace(
+    /<a:xfrm>.*?<\/a:xfrm>/,
+    '<a:xfrm><a:off x="0" y="0"/><a:ext cx="50" cy="100"/></a:xfrm>',
+  );
+  const size = `cx="${400 * 9525}" cy="${400 * 9525}"`;
+  const group = `<p:grpSp><p:nvGrpSpPr/><p:grpSpPr><a:xfrm><a:off x="0" y="0"/><a:ext ${size}/><a:chOff x="0" y="0"/>
+    <a:chExt cx="100" cy="100"/></a:xfrm></p:grpSpPr>${half}</p:grpSp>`;
+  const count = await lookAtSlide({ shapes: group });
+  expect([count([10, 10, 180, 380]), count([210, 10, 700, 500])]).toEqual([180 * 380, 0]);
+});
+
 test('a list keeps its numbers in a text box that LibreOffice gave no type', async () => {
   const box = (type: string) =>
     shape([0, 0, 900, 60], {}).replace('<p:nvPr/>', `<p:nvPr><p:ph${type}/></p:nvPr>`);
