@@ -88,6 +88,13 @@ export async function listDocuments(): Promise<LibraryDocumentView[]> {
 
 export const documents = libraryResource(listDocuments);
 
+/** Nobody misses what was being made of a document that has been deleted since. */
+export const isDeleted = (id: string): Promise<boolean> =>
+  documents.load().then(
+    (all) => all.every((document) => document.id !== id),
+    () => false,
+  );
+
 async function readDocument(id: string) {
   const row = await dataOf(
     documentRows().select('title, storage_path, folder_id, course_id').eq('id', id).maybeSingle(),

@@ -2,6 +2,7 @@
 import { toUserMessage } from '#contracts/provider-messages';
 import type { ServiceFailure } from '#contracts/services';
 import * as m from '#messages';
+import { isDeleted } from '../../data/documents.ts';
 import { refuseReload } from '../../data/pending-saves.ts';
 import { Store } from '../../data/store.ts';
 import { toast } from '../../kit/toast.tsx';
@@ -59,7 +60,7 @@ export class GeneratedMaterial<State extends GeneratingState> extends Store<Stat
       .then(write)
       .catch((error) => ({ error: toUserMessage(error, fallback) }));
     if ('error' in answer) {
-      toast.error(answer.error);
+      if (!(await isDeleted(this.lecture.documentId))) toast.error(answer.error);
       return this.report(undefined, answer.error);
     }
     await show();
