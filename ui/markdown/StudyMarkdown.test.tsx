@@ -126,11 +126,11 @@ test('blocks of a long text keep their height out of sight, also when its width 
   for (const view of [show('pulse ', 600), show('pulse ', 300), show('spectrum ', 300)]) {
     await screen.rerender(view);
     await untilShown();
-    await expect.poll(() => prose().querySelectorAll(':scope > [data-skip="out-of-sight"]').length).toBe(120);
+    await expect.poll(() => prose().querySelectorAll(':scope > [data-laid-out]').length).toBe(120);
     const height = prose().offsetHeight;
-    for (const block of prose().children) block.setAttribute('data-skip', 'later');
+    for (const block of prose().children) block.removeAttribute('data-laid-out');
     expect(height).toBe(prose().offsetHeight);
-    for (const block of prose().children) block.setAttribute('data-skip', 'out-of-sight');
+    for (const block of prose().children) block.setAttribute('data-laid-out', '');
   }
 });
 

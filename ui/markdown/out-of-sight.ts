@@ -17,20 +17,16 @@ export function useSkippedBlocks(text: RefObject<HTMLElement | null>, isLong: bo
         return;
       }
       for (const { target } of changes) if (target !== root) laidOut.add(target);
-      // Between this frame and the next: within either, it would be laid out twice.
-      setTimeout(() => {
-        for (const block of laidOut) block.setAttribute('data-skip', 'out-of-sight');
+      // In the next frame, whose work is still to come: at once, this one would be laid out twice.
+      requestAnimationFrame(() => {
+        for (const block of laidOut) block.setAttribute('data-laid-out', '');
         laidOut.clear();
       });
     });
     function layOut(blocks: Iterable<Element>) {
       for (const block of blocks) {
         laidOut.delete(block);
-        if (block.querySelector('.eqn-num')) {
-          block.removeAttribute('data-skip'); // a block that may be skipped numbers its formulas from one again
-          continue;
-        }
-        block.setAttribute('data-skip', 'later');
+        block.removeAttribute('data-laid-out');
         sizes.unobserve(block); // so that it is measured again, even if its size stays
         sizes.observe(block);
       }
