@@ -19,7 +19,9 @@ export function useSkippedBlocks(text: RefObject<HTMLElement | null>, isLong: bo
       for (const { target } of changes) if (target !== root) laidOut.add(target);
       // In the next frame, whose work is still to come: at once, this one would be laid out twice.
       requestAnimationFrame(() => {
-        for (const block of laidOut) block.setAttribute('data-laid-out', '');
+        // A block that can be skipped would number its formulas from one again.
+        for (const block of laidOut)
+          if (!block.querySelector('.eqn-num')) block.setAttribute('data-laid-out', '');
         laidOut.clear();
       });
     });

@@ -14,7 +14,7 @@ import { MockExamCover } from './MockExamCover.tsx';
 import { MockExamResults } from './MockExamResults.tsx';
 import { ExamTitle } from './parts.tsx';
 
-loadFormulaFonts();
+void loadFormulaFonts();
 
 const backToLibrary = () => (
   <ButtonLink to="/library" variant="outline" size="sm">

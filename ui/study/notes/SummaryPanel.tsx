@@ -3,7 +3,6 @@ import * as m from '#messages';
 import { announce } from '../../data/events.ts';
 import { useStore } from '../../data/store.ts';
 import { toast } from '../../kit/toast.tsx';
-import { loadFormulaFonts } from '../../markdown/index.ts';
 import { useTutorial } from '../../tutorial/index.ts';
 import type { SummaryPanelProps } from '../tools/inputs.ts';
 import { openedSource } from '../tools/opened-source.ts';
@@ -12,13 +11,14 @@ import { NotesView } from './NotesView.tsx';
 import { SummaryHeader } from './SummaryHeader.tsx';
 import { SummarySettingsSheet, SummarySetupCard } from './SummarySettings.tsx';
 import type { NotesSettings } from './settings.ts';
+import { warmUpNotes } from './warm-up.tsx';
 
 function useDocumentNotes({ documentId, userId, sourceRef, annotationRevision }: SummaryPanelProps) {
   const [notes] = useState(() => notesOf(documentId));
   const tutorial = useTutorial();
   useEffect(() => {
     notes.open();
-    loadFormulaFonts();
+    void warmUpNotes();
   }, [notes]);
   useEffect(() => {
     if (annotationRevision > 0) void notes.readStalePages();

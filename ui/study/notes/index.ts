@@ -1,1 +1,2 @@
 export { SummaryPanel } from './SummaryPanel.tsx';
+export { warmUpNotes } from './warm-up.tsx';
