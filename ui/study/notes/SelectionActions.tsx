@@ -32,6 +32,7 @@ interface Selected {
   passage: string;
   x: number;
   y: number;
+  scrollTop: number;
 }
 
 function readSelection(
@@ -48,6 +49,7 @@ function readSelection(
     passage: selectedText(selection),
     x: pointer.clientX - left,
     y: (y < ROOM_FOR_BAR ? y + ROOM_FOR_BAR : y) + container.scrollTop,
+    scrollTop: container.scrollTop,
   };
 }
 
@@ -72,7 +74,12 @@ export function SelectionActions({ container, notes, onAskTutor }: SelectionActi
       else setSelected(readSelection(container.current, notes.current, event));
     }
     addEventListener('mouseup', show, options);
-    addEventListener('scroll', ({ target }) => target === container.current && hide(), options);
+    // The browser tells of a scroll a frame late: one that ended before the selection leaves it alone.
+    function hideAfterScroll({ target }: Event) {
+      if (target !== container.current) return;
+      setSelected((shown) => (shown?.scrollTop === container.current?.scrollTop ? shown : undefined));
+    }
+    addEventListener('scroll', hideAfterScroll, options);
     // A click into a selection ends it only after the button is up.
     document.addEventListener('selectionchange', () => getSelection()?.isCollapsed && hide(), options);
     return () => listening.abort();
