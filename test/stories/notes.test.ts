@@ -103,6 +103,8 @@ test('notes that were asked for early and left half-way are finished, follow the
   await expect
     .poll(async () => Math.abs(((await heading(7).boundingBox())?.y ?? 0) - top - 12))
     .toBeLessThan(2);
+  await view.hover();
+  await page.mouse.wheel(0, -1); // the student's hand ends the notes' own movement
   await heading(4).evaluate((title) => title.scrollIntoView());
   await page.getByText('Page 4 / 11').waitFor();
   await press('Unlock notes and slides');
