@@ -1,2 +1,1 @@
 export { SummaryPanel } from './SummaryPanel.tsx';
-export { warmUpNotes } from './warm-up.tsx';

@@ -15,7 +15,7 @@ let done: Promise<void> | undefined;
 
 /**
  * The browser sets a font up when it first lays a letter of it out, and compiles what runs for the first time. Notes
- * that need all of that at once would hold up the page, so it is done before, unseen and in idle moments.
+ * that need all of that at once would hold up the page, so it begins with the panel, unseen and step by step.
  */
 export function warmUpNotes(): Promise<void> {
   done ??= showSamples();
