@@ -6,15 +6,18 @@
     document.documentElement.classList.add(matchMedia('(prefers-color-scheme: dark)').matches ? 'dark' : 'light');
     const root = document.getElementById('root');
     root.innerHTML = html;
-    const controls = () => [...root.querySelectorAll('a, button')];
-    let clicked = -1;
+    // By name: the program may draw other controls beside it.
+    const nameOf = (control) => control.ariaLabel ?? control.textContent;
+    let clicked;
     root.firstElementChild.addEventListener('click', ({ target }) => {
-      clicked = controls().indexOf(target.closest('a, button'));
+      const control = target.closest('a, button');
+      clicked = control ? nameOf(control) : undefined;
     });
     new MutationObserver((_, observer) => {
-      if (!controls().length) return;
+      const controls = [...root.querySelectorAll('a, button')];
+      if (!controls.length) return;
       observer.disconnect();
-      controls()[clicked]?.click();
+      controls.find((control) => nameOf(control) === clicked)?.click();
     }).observe(root, { childList: true });
   }
 }
