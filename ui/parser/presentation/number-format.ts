@@ -1,15 +1,14 @@
-const PATTERN = /^[#0?]/;
+const PATTERN = /^(?:general|[#0?])/i;
 
 /** A number in Excel's notation, such as `#,##0.0"%"`. Nothing for a notation of dates. */
 export function formatNumber(value: number, notation: string): string | undefined {
-  if (/^general$/i.test(notation) || notation === '') return String(Number(value.toPrecision(10)));
-  const [positive = '', negative, zero] = notation.split(/;(?=(?:[^"]*"[^"]*")*[^"]*$)/);
+  const [positive = '', negative, zero] = (notation || 'General').split(/;(?=(?:[^"]*"[^"]*")*[^"]*$)/);
   const ownNegative = value < 0 && negative !== undefined;
   const chosen = ownNegative ? negative : value === 0 && zero !== undefined ? zero : positive;
   const pieces = chosen
     .replace(/\[\$([^\]-]*)[^\]]*\]/g, '"$1"')
     .replace(/\[[^\]]*\]|[_*]./g, '')
-    .match(/"[^"]*"|\\.|[#0?][#0?,.]*(?:E[+-]0+)?|./g);
+    .match(/"[^"]*"|\\.|general|[#0?][#0?,.]*(?:E[+-]0+)?|./gi);
   const pattern = pieces?.find((piece) => PATTERN.test(piece));
   if (!pattern && /[ymdhs]/i.test(chosen.replace(/"[^"]*"/g, ''))) return undefined;
 
@@ -21,10 +20,12 @@ export function formatNumber(value: number, notation: string): string | undefine
     maximumFractionDigits: decimals.match(/[#0?]/g)?.length ?? 0,
     useGrouping: /,[#0?]/.test(pattern ?? ''),
   };
-  const written = pattern?.includes('E')
-    ? size.toExponential(digits.minimumFractionDigits).replace('e', 'E')
-    : size.toLocaleString('en-US', digits);
+  const write = () => {
+    if (/^general/i.test(pattern ?? '')) return String(Number(size.toPrecision(10)));
+    if (!pattern?.includes('E')) return size.toLocaleString('en-US', digits);
+    return size.toExponential(digits.minimumFractionDigits).replace('e', 'E');
+  };
   const text =
-    pieces?.map((piece) => (piece === pattern ? written : piece.replace(/^\\|"/g, ''))).join('') ?? '';
+    pieces?.map((piece) => (piece === pattern ? write() : piece.replace(/^\\|"/g, ''))).join('') ?? '';
   return value < 0 && !ownNegative ? `-${text}` : text;
 }

@@ -233,6 +233,7 @@ test.each([
   [0, '#,##0;(#,##0);"–"', '–'],
   [12_000, '0.0E+00', '1.2E+4'],
   [1 / 3, 'General', '0.3333333333'],
+  [-2.5, 'General" kg"', '-2.5 kg'],
   [44_197, 'm/d/yyyy', undefined],
 ])('the number %s in the notation %s', (value, notation, written) => {
   expect(formatNumber(value, notation)).toBe(written);

@@ -1,28 +1,22 @@
 import type { ChartExtras, ErrorBars, SeriesExtras } from '../chart-extras.ts';
 import { formatNumber } from '../number-format.ts';
-import { all, child, first, numberOf } from '../xml.ts';
+import { all, child, first, isOn, numberOf } from '../xml.ts';
 import { computeTrendLine } from './trend-lines.ts';
 
 /** The renderer draws the kinds of a combined chart in this order. */
 const DRAWING_ORDER = /^(?:(bar)|(line)|(area)|(pie)|(doughnut)|(radar)|(scatter)|(bubble)|(stock))/;
 const rankOf = (plot: Element) => DRAWING_ORDER.exec(plot.localName)?.slice(1).findIndex(Boolean) ?? 0;
 
-const isOn = (owner: Element | undefined, name: string) => {
-  const setting =
-    owner?.getAttribute(name) ?? (child(owner, name) && (child(owner, name)?.getAttribute('val') ?? '1'));
-  return /^(1|true)$/.test(setting ?? '');
-};
-
 const textsByPoint = (data: Element | undefined) =>
-  new Map(
-    all(data ?? new Document(), 'pt').map((point) => [
-      numberOf(point, 'idx'),
-      child(point, 'v')?.textContent ?? '',
-    ]),
-  );
+  new Map(all(data, 'pt').map((point) => [numberOf(point, 'idx'), child(point, 'v')?.textContent ?? '']));
 
+/** Without the cells that hold no number, such as "#N/A". */
 const numbersByPoint = (data: Element | undefined) =>
-  new Map([...textsByPoint(data)].map(([index, text]) => [index, Number(text)]));
+  new Map(
+    [...textsByPoint(data)]
+      .map(([index, text]): [number, number] => [index, Number(text)])
+      .filter(([, number]) => Number.isFinite(number)),
+  );
 
 interface Point {
   index: number;
@@ -139,7 +133,7 @@ function errorBarsOf(settings: Element, points: Point[]): ErrorBars {
 
 function axesOf(plotArea: Element | undefined) {
   const axes: ChartExtras['axes'] = { x: [], y: [] };
-  for (const axis of plotArea ? all(plotArea, 'valAx') : []) {
+  for (const axis of all(plotArea, 'valAx')) {
     const number = (name: string) => numberOf(child(axis, 'scaling', name), 'val') || undefined;
     const logBase = number('logBase');
     axes[/^[bt]$/.test(child(axis, 'axPos')?.getAttribute('val') ?? '') ? 'x' : 'y'].push({

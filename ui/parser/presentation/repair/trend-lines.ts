@@ -1,5 +1,5 @@
 import type { TrendLine } from '../chart-extras.ts';
-import { child, numberOf } from '../xml.ts';
+import { child, isOn, numberOf } from '../xml.ts';
 
 type Points = TrendLine['points'];
 
@@ -61,7 +61,6 @@ function movingAverage(points: Points, period: number): Points {
 /** Files hold the settings of a trend line, but not the line. */
 export function computeTrendLine(settings: Element, points: Points): TrendLine | undefined {
   const number = (name: string) => numberOf(child(settings, name), 'val');
-  const shows = (name: string) => child(settings, name)?.getAttribute('val') === '1';
   const kind = child(settings, 'trendlineType')?.getAttribute('val') ?? 'linear';
   const colour = child(settings, 'spPr', 'ln', 'solidFill', 'srgbClr')?.getAttribute('val');
   const look = { colour: colour ? `#${colour}` : undefined };
@@ -99,8 +98,8 @@ export function computeTrendLine(settings: Element, points: Points): TrendLine |
     return [x, logY ? Math.exp(y) : y];
   });
   const caption = [
-    shows('dispEq') && formulaOf(kind, powers, factors),
-    shows('dispRSqr') && `R² = ${determination(straightened, straight).toFixed(4)}`,
+    isOn(settings, 'dispEq') && formulaOf(kind, powers, factors),
+    isOn(settings, 'dispRSqr') && `R² = ${determination(straightened, straight).toFixed(4)}`,
   ];
   return { ...look, points: line, caption: caption.filter(Boolean).join('\n') };
 }
