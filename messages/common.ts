@@ -22,7 +22,6 @@ export const open = text('Open', '열기');
 export const close = text('Close', '닫기');
 export const cancel = text('Cancel', '취소');
 export const retry = text('Retry', '다시 시도');
-export const tryAgain = text('Try again', '다시 시도');
 export const connectDrelo = text('Connect Drelo', 'Drelo 연결');
 export const disconnect = text('Disconnect', '연결 해제');
 export const chooseCourses = text('Choose courses', '수업 선택');

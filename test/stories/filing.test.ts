@@ -233,7 +233,7 @@ test('a library that cannot be read says why instead of looking empty, and retur
   expect(await app.page.locator('[data-mivex-drop-zone]').count()).toBe(0);
 
   runSql(app, 'ALTER TABLE mislaid RENAME TO folders');
-  await library.press('Try again');
+  await library.press('Retry');
   await expect.poll(library.titles).toEqual(['Handout']);
   await app.page.getByRole('alert').filter({ hasText: 'Could not load' }).waitFor({ state: 'detached' });
 });

@@ -258,7 +258,7 @@ test('the list of shortcuts leads to the place where they are changed', async ()
 
 test('what cannot be read is said, and comes back on another try', async () => {
   await using app = await openFrame();
-  const retries = { folders: 'Retry loading navigation', profiles: 'Try again' };
+  const retries = { folders: 'Retry loading navigation', profiles: 'Retry' };
   for (const [table, name] of Object.entries(retries)) {
     runSql(app, `ALTER TABLE ${table} RENAME TO unreadable`);
     await app.page.reload();

@@ -23,13 +23,21 @@ export function Notice({ failed, action, className, children }: Message & { fail
 
 interface LoadFailureProps extends Omit<Message, 'action'> {
   reason?: string;
+  /** On the button. */
+  label?: string;
   onRetry: () => void;
 }
 
-export function LoadFailure({ reason, onRetry, className, children }: LoadFailureProps) {
+export function LoadFailure({
+  reason,
+  label = common.retry(),
+  onRetry,
+  className,
+  children,
+}: LoadFailureProps) {
   const retry = (
     <Button variant="outline" size="sm" onClick={() => onRetry()}>
-      {common.tryAgain()}
+      {label}
     </Button>
   );
   return (

@@ -7,7 +7,7 @@ import { changeDrelo, useDreloStatus } from '../data/drelo.ts';
 import { useOperation } from '../data/operation.ts';
 import { callLocalService } from '../data/services.ts';
 import { Button } from '../kit/Button.tsx';
-import { Notice } from '../kit/Notice.tsx';
+import { LoadFailure, Notice } from '../kit/Notice.tsx';
 import { Waiting } from '../kit/Waiting.tsx';
 import {
   DreloConnectForm,
@@ -52,16 +52,7 @@ export function CoursesStep({ onDone }: { onDone(): void }) {
 
   if (!state) {
     if (!loadError) return <Waiting label={checking()} />;
-    const action = (
-      <Button variant="outline" size="sm" onClick={refresh}>
-        {common.retry()}
-      </Button>
-    );
-    return (
-      <Notice failed action={action}>
-        {notLoaded()}
-      </Notice>
-    );
+    return <LoadFailure onRetry={refresh}>{notLoaded()}</LoadFailure>;
   }
 
   const { account, courses } = state;

@@ -53,7 +53,12 @@ export function MyExamsView() {
     });
 
   function content() {
-    if (error) return <LoadFailure onRetry={list.load}>{error}</LoadFailure>;
+    if (error)
+      return (
+        <LoadFailure label={m.my_exams_retry()} onRetry={list.load}>
+          {error}
+        </LoadFailure>
+      );
     if (!exams) return <MockExamListSkeleton />;
     if (!exams.length) return <NoExams />;
     return (

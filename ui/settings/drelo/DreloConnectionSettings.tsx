@@ -8,7 +8,7 @@ import { changeDrelo, useDreloStatus } from '../../data/drelo.ts';
 import { useOperation } from '../../data/operation.ts';
 import { Button } from '../../kit/Button.tsx';
 import { Checkbox } from '../../kit/Field.tsx';
-import { Notice, ScreenReaderText } from '../../kit/Notice.tsx';
+import { LoadFailure, Notice, ScreenReaderText } from '../../kit/Notice.tsx';
 import { DisclosureSummary } from '../../kit/Page.tsx';
 import { Spinner, Waiting } from '../../kit/Waiting.tsx';
 import { useFocusReturn } from '../focus-return.ts';
@@ -55,17 +55,7 @@ const needsChatGpt = text('Connect ChatGPT to enable this.', '사용하려면 Ch
 export function DreloConnectionSettings() {
   const { state, error, refresh } = useDreloStatus();
   if (state) return <Connection state={state} loadError={error} />;
-  if (!error) return <Waiting label={loading()} />;
-  const action = (
-    <Button variant="outline" size="sm" onClick={refresh}>
-      {common.retry()}
-    </Button>
-  );
-  return (
-    <Notice failed action={action}>
-      {error}
-    </Notice>
-  );
+  return error ? <LoadFailure onRetry={refresh}>{error}</LoadFailure> : <Waiting label={loading()} />;
 }
 
 function Connection({ state, loadError }: { state: DreloSnapshot; loadError: string | null }) {
