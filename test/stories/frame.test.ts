@@ -102,6 +102,8 @@ test('an odd address ends at a screen with a way on', async () => {
   }
   await app.goto(`/study/${crypto.randomUUID()}`);
   await app.page.getByText('It is no longer in your library.').waitFor();
+  // Nor is there a study tool that would make something of it.
+  expect(await app.page.getByRole('tab', { name: 'Summary' }).count()).toBe(0);
   await app.goto('/nowhere');
   await app.page.getByRole('link', { name: 'Back to Home' }).click();
   await expect.poll(() => currentEntries(app)).toEqual(['Home']);

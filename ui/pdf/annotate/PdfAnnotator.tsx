@@ -35,6 +35,8 @@ export interface WorkspaceLink {
   onVisiblePageChange?(page: number): void;
   onPageDrawn?(): void;
   onAnnotationsSaved?(pages: number[]): void;
+  /** The document is no longer in the library. */
+  onGone?(): void;
   screenshotCaptureActive?: boolean;
   onScreenshotCapture?(capture: ScreenshotCapture): void;
   dockBlurred?: boolean;
@@ -118,8 +120,8 @@ function OpenAnnotator({ open, find, listJump, pages, ...props }: OpenAnnotatorP
 
 /** Shows a document and lets the student write on it; `storage` decides where the marks go. */
 export function PdfAnnotator(props: PdfAnnotatorProps) {
-  const { storage, documentId, headerActions, onAnnotationsSaved, onBack } = props;
-  const { open, error } = useOpenDocument(storage, documentId, onAnnotationsSaved);
+  const { storage, documentId, headerActions, onAnnotationsSaved, onGone, onBack } = props;
+  const { open, error } = useOpenDocument(storage, documentId, onAnnotationsSaved, onGone);
   const pages = useRef<HTMLDivElement>(null);
   const listJump = useRef<PdfJump>(null);
   // Here, so that the student can type what to find while the document opens.
