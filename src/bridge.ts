@@ -76,6 +76,8 @@ export interface Notices {
   'calendar:changed': [status: AppleCalendarStatus];
   'assistant:progress': [progress: AssistantProgressEvent];
   'drelo:changed': [];
+  /** The student has closed the site's own window. */
+  'drelo:site-closed': [];
 }
 
 export type Channel = keyof typeof requests;
@@ -143,6 +145,7 @@ export interface MivexLocalBridge {
   drelo: CallByAction<'drelo:request', DreloAnswers>;
   onAssistantProgress: Listen<'assistant:progress'>;
   onDreloChanged: Listen<'drelo:changed'>;
+  onDreloSiteClosed: Listen<'drelo:site-closed'>;
   query: Call<'local:query'>;
   files: Call<'local:files'>;
   service: Call<'local:service'>;

@@ -22,11 +22,12 @@ export async function changeDrelo(change: Change): Promise<DreloSnapshot> {
 }
 
 /** The page's one listener for news of the LMS, started with the page. */
-export function followDrelo(): () => void {
-  return mivexLocal().onDreloChanged(() => {
+export function followDrelo(): void {
+  mivexLocal().onDreloChanged(() => {
     dreloStatus.invalidate();
     announce('desktop:library-changed');
   });
+  mivexLocal().onDreloSiteClosed(() => announce('desktop:site-closed'));
 }
 
 export function useDreloStatus() {

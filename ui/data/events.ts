@@ -6,6 +6,7 @@ export type StudyTab = 'summary' | 'flashcards' | 'questions' | 'tutor';
 /** What the screens tell each other through the window, each with its detail. */
 interface WindowEvents {
   'desktop:library-changed': [];
+  'desktop:site-closed': [];
   'desktop:document-dropped': [drop: { id: string; courseId: string }];
   'desktop:folder-dropped': [drop: { id: string; courseId: string }];
   'desktop:recent-files-changed': [];

@@ -69,6 +69,7 @@ export const exposeBridge: Bridge = (host) => {
     drelo: byAction('drelo:request'),
     onAssistantProgress: listen('assistant:progress'),
     onDreloChanged: listen('drelo:changed'),
+    onDreloSiteClosed: listen('drelo:site-closed'),
     query: call('local:query'),
     files: call('local:files'),
     service: call('local:service'),

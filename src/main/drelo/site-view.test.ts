@@ -4,7 +4,7 @@ import { CourseSiteView } from './site-view.ts';
 function windowWhoseSite(show: () => Promise<void>) {
   const view = { show, hide: vi.fn(), dispose: vi.fn() };
   const createSiteView = vi.fn(() => view);
-  return { site: new CourseSiteView({ createSiteView }), view, createSiteView };
+  return { site: new CourseSiteView({ createSiteView, send: vi.fn() }), view, createSiteView };
 }
 
 test('a site comes back where it was left, until another takes its place', async () => {

@@ -5,7 +5,7 @@ import type { AppWindow, SiteView } from '../platform/port.ts';
 
 const TOOLBAR_HEIGHT = 48;
 
-type SiteWindow = Pick<AppWindow, 'createSiteView'>;
+type SiteWindow = Pick<AppWindow, 'createSiteView' | 'send'>;
 
 /** The LMS itself, below the toolbar. Closing only hides it, so it comes back where the student left it. */
 export class CourseSiteView {
@@ -24,7 +24,12 @@ export class CourseSiteView {
     const generation = ++this.#generation;
     this.#site ??= {
       origin,
-      view: this.#window.createSiteView({ url: origin, storage: origin, allow: externalUrl }),
+      view: this.#window.createSiteView({
+        url: origin,
+        storage: origin,
+        allow: externalUrl,
+        onClosed: () => this.#window.send('drelo:site-closed'),
+      }),
     };
     try {
       await this.#site.view.show(TOOLBAR_HEIGHT);

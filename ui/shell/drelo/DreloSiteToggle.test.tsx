@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
+import { announce } from '../../data/events.ts';
 import { DreloSiteToggle } from './DreloSiteToggle.tsx';
 
 const button = page.getByRole('button');
@@ -30,4 +31,6 @@ test('a site that cannot be loaded says why, and can be tried again', async () =
   await expect.element(button).toHaveAttribute('title', 'The site could not be loaded.');
   await page.getByRole('button', { name: 'Retry opening' }).click();
   await expect.element(button).toHaveAccessibleName('Back to Mivex');
+  announce('desktop:site-closed');
+  await expect.element(button).toHaveAccessibleName('Open Canvas');
 });

@@ -4,6 +4,7 @@ import { DRELO_ORIGIN } from '#contracts/build-settings';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { describeActionError } from '../../data/errors.ts';
+import { useWindowEvent } from '../../data/events.ts';
 import { Button } from '../../kit/Button.tsx';
 import { ScreenReaderText } from '../../kit/Notice.tsx';
 import { Spinner } from '../../kit/Waiting.tsx';
@@ -51,6 +52,11 @@ export function DreloSiteToggle({
     setError(failure);
     onVisibilityChange(false);
   }
+
+  useWindowEvent('desktop:site-closed', () => {
+    setPhase('closed');
+    onVisibilityChange(false);
+  });
 
   const site = siteUrl === DRELO_ORIGIN ? 'Drelo' : 'Canvas';
   const opening = openingSite({ site });
