@@ -13,8 +13,9 @@ const SOURCE_BOUNDARY_MARKERS = [
   'end of any relevant notes',
 ];
 
-/** Emphasis, punctuation and digits around the words don't matter; any other letter does. */
+/** Emphasis, punctuation and digits around the words don't matter; any other letter does, and so does code. */
 function isClosingRemark(line: string): boolean {
+  if (line.includes('`')) return false;
   const words = line.toLowerCase().match(/\p{L}+/gu) ?? [];
   return SOURCE_BOUNDARY_MARKERS.includes(words.join(' '));
 }

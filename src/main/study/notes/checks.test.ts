@@ -29,6 +29,7 @@ test.each([
   'Between \\( \\) or \\[ \\]',
   '<details>\n\n```py\n# a comment\n### b (2/3)\nEnd of notes\n  ```\n\n</details>',
   'Use `<details>`:\n\n~~~html\n<details>\n~~~\n\n### Next',
+  'The last token is one of:\n- `END OF DOCUMENT`',
 ])('%j stays as it is', (written) => expect(sanitizeNotesMarkdown(written)).toBe(written));
 
 test('the excerpts of a page are spread over its text, without page numbers and ornaments', () => {
