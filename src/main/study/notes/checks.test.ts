@@ -3,6 +3,7 @@ import { buildStudyNotesInventory, validateStudyNotesEvidence } from './evidence
 import { normalizeNotesInput } from './request.ts';
 import { applyStudyNotesReview } from './review.ts';
 import { sanitizeNotesMarkdown } from './sanitize.ts';
+import { notesPageSection } from './sections.ts';
 import { parseNotes } from './tree.ts';
 
 const link = (page: number | string, title = '') => `[slide ${page}](slide:${page}${title && ` "${title}"`})`;
@@ -69,6 +70,14 @@ test.each([
   if (isSound) expect(check).not.toThrow();
   else expect(check).toThrow('could not be applied safely');
 });
+
+test.each(['[Slide 3](slide:3)', '[슬라이드 3](slide:3)', link(3, 'text:1')])(
+  '%s makes a section that of page 3',
+  (written) => {
+    const notes = `${sections(1)}\n\n### 힙 ${written}\n\nHeaps`;
+    expect(notesPageSection(notes, 3)?.markdown).toContain('Heaps');
+  },
+);
 
 test('a review may put pages right, but neither change the structure nor guess where it applies', () => {
   const review = (original: string, replacement: string) =>

@@ -3,7 +3,8 @@ import { fencedLines, hasOpenFence } from '#shared/markdown-code';
 import { stripSourceBoundaryMarkers } from '#shared/source-boundary';
 
 const H3_HEADING = /^### ./;
-const SLIDE_LINK = /\[slide\s+(\d+)\]\(slide:\1\)/i;
+/** Whatever its label says: in Korean notes a model may translate it. */
+const SLIDE_LINK = /\]\(slide:(\d+)[\s)]/;
 const anyHeading = /^ {0,3}#{1,6}(?:\s|$)/;
 
 interface PageSection {
