@@ -68,7 +68,7 @@ function Preview({ entry, ...button }: { entry: CalendarEntry } & ButtonProps) {
         {title}
         {needsReview && <b> ?</b>}
       </span>
-      {late && <em>{late}</em>}
+      {late && <em>{` ${late}`}</em>}
     </button>
   );
 }

@@ -88,7 +88,7 @@ export async function fetchPdfDocument(url: string, page: number) {
 }
 
 /** For a PDF that no screen shows, which then lies in one worker's memory only. */
-export function openPdfInBackground(bytes: Uint8Array): Promise<PdfDocument> {
+function openPdfInBackground(bytes: Uint8Array): Promise<PdfDocument> {
   return openOn(backgroundEngine, bytes);
 }
 

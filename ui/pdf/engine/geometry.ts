@@ -17,7 +17,7 @@ export interface ViewportRect {
   bottom: number;
 }
 
-export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
 
 export interface PageViewport extends PageSize {
   /** From PDF user space to page units. */

@@ -15,7 +15,7 @@ interface Bars {
   barCategoryGap?: string;
 }
 
-export interface DrawnSeries extends Bars {
+interface DrawnSeries extends Bars {
   data?: unknown[];
   areaStyle?: unknown;
   label?: Label;
