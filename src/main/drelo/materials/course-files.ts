@@ -52,12 +52,13 @@ export class CourseFiles {
     await nextTurn(); // hundreds of unchanged files would otherwise be one long block
     connection.signal.throwIfAborted();
     const stored = this.#parts.store.source(listed.id);
-    // Otherwise a large lecture would wait as a new version once it is unlocked again.
-    const wasOnlyLocked = stored?.error === LOCKED && isStudyable(stored);
-    const fresh = { ...listed, error: wasOnlyLocked ? null : (stored?.error ?? null) };
+    const error = stored?.error ?? null;
+    const fresh = { ...listed, error: error === LOCKED ? null : error };
     const unchanged = stored?.updatedAt === fresh.updatedAt ? stored : undefined;
 
-    if (!fresh.available) this.#save({ ...fresh, error: LOCKED });
+    // All that is known of the file stays, so that once it is open again only a real change makes it a new version.
+    if (!fresh.available)
+      this.#save({ ...(stored ?? fresh), available: false, error: fresh.error ?? LOCKED });
     else if (unchanged && this.#isInLibrary({ ...unchanged, error: fresh.error }))
       await this.#keep(fresh, item, connection);
     else if (unchanged?.downloadDeferred) this.#save(waiting({ ...fresh, ...sizesOf(unchanged) }));

@@ -243,7 +243,7 @@ test('a large file waits, and comes only at the size that the student has agreed
   expect(student.storedFiles()).toHaveLength(2);
 });
 
-test('a large lecture that was locked for a while is no new version', async () => {
+test('a large lecture that was locked for a while is a new version only if it was replaced', async () => {
   await using student = await openCourse();
   const lock = (isLocked: boolean) => ({ size: 21 * MIB, locked_for_user: isLocked });
   const file = student.upload('Book.pdf', await numberedPdf(1), lock(false));
@@ -257,6 +257,29 @@ test('a large lecture that was locked for a while is no new version', async () =
   Object.assign(file, lock(false));
   await student.pass();
   expect(student.source('Book.pdf')).toEqual(downloaded);
+
+  student.upload('Book.pdf', await numberedPdf(2), lock(true));
+  await student.pass();
+  Object.assign(file, lock(false));
+  await student.pass();
+  expect(student.source('Book.pdf')).toMatchObject({ downloadDeferred: true });
+});
+
+test.each([
+  ['waits', { size: 21 * MIB }],
+  ['did not arrive', {}],
+])('a new version that %s is not forgotten while it is locked', async (_, more) => {
+  await using student = await openCourse();
+  student.upload('Week 3.pdf', await numberedPdf(1));
+  await student.pass();
+  const file = student.upload('Week 3.pdf', await numberedPdf(2), more);
+  if (!('size' in more)) student.outside.answerNext('inscloudgate.net', brokenOff);
+  for (const locked_for_user of [false, true, false]) {
+    Object.assign(file, { locked_for_user });
+    await student.pass();
+  }
+  if ('size' in more) await student.download('Week 3.pdf');
+  expect(student.documents().map(({ title }) => title)).toContain('Week 3 · revision 2');
 });
 
 test('a Word file is converted when the student asks, from the very bytes that were downloaded', async () => {
