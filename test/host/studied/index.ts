@@ -105,13 +105,16 @@ export async function study(host: Host): Promise<void> {
 
 /** What was read last lies in the browser's storage, so the page gets a script that puts it there once. */
 export function withRecentLectures(host: Host, serve: Serve): Serve {
-  const ids = host.database
-    .rows('documents', 'WHERE title IN (?, ?) ORDER BY title', [CONVOLUTION, SPIN])
-    .map(({ id }) => id);
-  if (ids.length === 0) return serve;
+  const lectures = host.database.rows('documents', 'WHERE title IN (?, ?) ORDER BY title', [
+    CONVOLUTION,
+    SPIN,
+  ]);
+  if (lectures.length === 0) return serve;
+  const ids = lectures.map(({ id }) => id);
   const stored = {
     'mivex:recent-files': JSON.stringify(ids),
     'mivex:recent-document': ids[0],
+    ...Object.fromEntries(lectures.map(({ id, course_id }) => [`mivex:recent:${course_id}`, id])),
     [`mivex:pdf:last-page:${ids[0]}`]: '3',
   };
   const script = `if (!localStorage.length) Object.assign(localStorage, ${JSON.stringify(stored)});`;
