@@ -1,4 +1,4 @@
-// Handwriting with a pen, on an empty slide on one that is full of it, and while the host is busy.
+// Handwriting with a pen: on an empty slide, on one that is full of it, and while the host is busy.
 
 import { setTimeout as pause } from 'node:timers/promises';
 import { browserProcesses } from '../test/desktop/processes.ts';
