@@ -7,17 +7,20 @@
     const root = document.getElementById('root');
     root.innerHTML = html;
     // By name: the program may draw other controls beside it.
-    const nameOf = (control) => control.ariaLabel ?? control.textContent;
+    const nameOf = (button) => button.ariaLabel ?? button.textContent;
     let clicked;
     root.firstElementChild.addEventListener('click', ({ target }) => {
-      const control = target.closest('a, button');
-      clicked = control ? nameOf(control) : undefined;
+      const control = target.closest('[data-href], button');
+      const { href } = control?.dataset ?? {};
+      clicked = control && !href ? nameOf(control) : undefined;
+      // The program starts there, or turns to it.
+      if (href && href !== location.pathname + location.search) history.pushState(null, '', href);
     });
     new MutationObserver((_, observer) => {
-      const controls = [...root.querySelectorAll('a, button')];
-      if (!controls.length) return;
+      const buttons = [...root.querySelectorAll('button')];
+      if (!buttons.length) return;
       observer.disconnect();
-      controls.find((control) => nameOf(control) === clicked)?.click();
+      buttons.find((button) => nameOf(button) === clicked)?.click();
     }).observe(root, { childList: true });
   }
 }
