@@ -8,7 +8,9 @@ test.each(['light', 'dark'])(
     document.documentElement.className = theme;
     await import('./main.tsx');
     await expect.element(page.getByText('Dark', { exact: true })).toBeVisible();
-    for (const fading of document.getAnimations()) if (fading instanceof CSSTransition) fading.finish();
+    // What is half faded in has little contrast. Only the spinners never end.
+    for (const fading of document.getAnimations())
+      if (fading.effect?.getComputedTiming().endTime !== Number.POSITIVE_INFINITY) fading.finish();
     const { violations } = await axe.run('main', { runOnly: ['wcag2a', 'wcag2aa'] });
     expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html }) => `${id}: ${html}`))).toEqual([]);
   },
