@@ -1,6 +1,7 @@
 import * as z from 'zod/mini';
 import type { StoredMarks } from '#contracts/pdf';
 import type { PageAnnotations } from '#core/schemas/annotations';
+import { storedJson } from '../checked.ts';
 import { checkAnnotatedPage, type LocalDatabase } from '../database/index.ts';
 import { ownSaveKey } from './source-stamp.ts';
 
@@ -125,7 +126,7 @@ export class PdfRecords {
   /** Ends a save that was cut off. If the file wasn't replaced, the marks stay and are stamped again at the next opening. */
   settleSave(id: string, fileRevision: string) {
     const database = this.#database;
-    const writing = parseWriting(database.preference(writingKey(id)));
+    const writing = storedJson(writingSchema, database.preference(writingKey(id)));
     database.transaction(() => {
       if (writing?.revision === fileRevision) {
         database.setPreference(revisionKey(id), fileRevision);
@@ -150,13 +151,5 @@ export class PdfRecords {
   /** Keeps the marks, as if they had never been written into a file. */
   forgetFile(id: string) {
     this.#database.durably(() => this.#database.statement(forgetDocument('@id')).run({ id }));
-  }
-}
-
-function parseWriting(text = '') {
-  try {
-    return writingSchema.parse(JSON.parse(text));
-  } catch {
-    return undefined;
   }
 }
