@@ -27,10 +27,3 @@ export function collectSlideAnchors(container: HTMLElement, only?: number): Slid
     .map(({ page, element }) => ({ page, top: Math.max(0, element.getBoundingClientRect().top - origin) }))
     .sort((one, other) => one.top - other.top);
 }
-
-/** Where a heading names several pages, `preferred` stays the one that is read. */
-export function pageAtReadingLine(anchors: SlideAnchor[], line: number, preferred?: number) {
-  const passed = anchors.findLast(({ top }) => top <= line) ?? anchors[0];
-  const pages = anchors.filter(({ top }) => top === passed?.top).map(({ page }) => page);
-  return pages.find((page) => page === preferred) ?? pages[0];
-}

@@ -1,8 +1,15 @@
 // The notes' side of scrolling together with the slides.
 import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useState } from 'react';
-import { clampScrollTop, createSmoothScroller, SCROLL_KEYS } from '../../pdf/viewer/index.ts';
+import {
+  clampScrollTop,
+  createSmoothScroller,
+  notesJumpMovesReadingLine,
+  pageAtReadingLine,
+  readingLinePage,
+  SCROLL_KEYS,
+} from '../../pdf/viewer/index.ts';
 import type { NotesLink, ToolProps } from '../tools/inputs.ts';
-import { collectSlideAnchors, pageAtReadingLine, type SlideAnchor } from './anchors.ts';
+import { collectSlideAnchors, type SlideAnchor } from './anchors.ts';
 
 /** Pixels below the top of what is seen. */
 const READING_LINE = 48;
@@ -14,9 +21,9 @@ class ScrollLock {
   readonly #container: RefObject<HTMLElement | null>;
   /** Measured when they are needed, and kept until the notes change their size. */
   #anchors: SlideAnchor[] | undefined;
-  #currentPage: number | undefined;
+  #currentPage: number | null = null;
   /** The page being read when a link was followed. It must not pull the slides back. */
-  #suppressedPage: number | undefined;
+  #suppressedPage: number | null = null;
   #frame: number | undefined;
   /** The notes are following the slides, or stand where that has left them: this must not drive the slides. */
   #followedTo: number | undefined;
@@ -36,7 +43,7 @@ class ScrollLock {
   readonly followLink = (page: number) => {
     this.#currentPage = page;
     if (!this.workspace.scrollLocked) return this.workspace.jumpToPage(page);
-    this.#suppressedPage = this.#pageBeingRead();
+    this.#suppressedPage = pageAtReadingLine(...this.#reading());
     this.#scroller.cancel();
     this.#driveSlides(page, true);
   };
@@ -49,9 +56,10 @@ class ScrollLock {
     const [anchor] = collectSlideAnchors(container, page);
     if (!anchor) return false;
     this.#currentPage = page;
-    this.#suppressedPage = undefined;
-    if (this.#pageBeingRead(page) === page) this.#scroller.cancel();
-    else this.#scroller.moveTo(clampScrollTop(container, anchor.top));
+    this.#suppressedPage = null;
+    if (notesJumpMovesReadingLine(...this.#reading(), page))
+      this.#scroller.moveTo(clampScrollTop(container, anchor.top));
+    else this.#scroller.cancel();
     return true;
   };
 
@@ -75,7 +83,8 @@ class ScrollLock {
       sizes.disconnect();
       takeOver();
       if (this.#frame !== undefined) cancelAnimationFrame(this.#frame);
-      this.#frame = this.#suppressedPage = this.#anchors = undefined;
+      this.#frame = this.#anchors = undefined;
+      this.#suppressedPage = null;
     };
   }
 
@@ -90,20 +99,21 @@ class ScrollLock {
     this.#followedTo = undefined;
     this.#frame ??= requestAnimationFrame(() => {
       this.#frame = undefined;
-      if (this.#pageBeingRead() === this.#suppressedPage) return;
-      this.#suppressedPage = undefined;
-      const page = this.#pageBeingRead(this.#currentPage);
-      if (page === undefined || page === this.#currentPage) return;
+      const page = readingLinePage(...this.#reading(), this.#currentPage, this.#suppressedPage);
+      if (page === null) return;
+      this.#suppressedPage = null;
+      if (page === this.#currentPage) return;
       this.#currentPage = page;
       this.#driveSlides(page, false);
     });
   };
 
-  #pageBeingRead(preferred?: number): number | undefined {
+  /** The places of the pages, and the line at which the student reads. */
+  #reading(): [SlideAnchor[], number] {
     const container = this.#container.current;
-    if (!container) return undefined;
+    if (!container) return [[], 0];
     this.#anchors ??= collectSlideAnchors(container);
-    return pageAtReadingLine(this.#anchors, container.scrollTop + READING_LINE, preferred);
+    return [this.#anchors, container.scrollTop + READING_LINE];
   }
 
   #driveSlides(page: number, highlight: boolean): void {
