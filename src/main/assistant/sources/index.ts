@@ -6,7 +6,7 @@ export { withoutCopies } from './copies.ts';
 export { type AssistantFacts, assistantAppFacts, assistantSchedule, filteredSchedule } from './facts.ts';
 export { localAssistantSources, matchAssistantFiles, type ReadingOptions, typedNotes } from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';
-export { OriginalPageUnavailable, pageRange, selectDocumentPages } from './page-choice.ts';
+export { OriginalPageUnavailable, selectDocumentPages } from './page-choice.ts';
 export {
   cutPages,
   type OriginalPageBundle,

@@ -1,4 +1,5 @@
 // Which pages of one PDF a question is about. Every number here is a page's position in the file, from 1.
+import { pagesIn } from '#shared/page-ranges';
 import { focusHits } from './retrieval.ts';
 import type { AssistantSource } from './source.ts';
 
@@ -20,9 +21,6 @@ const broadQuestions = [
   /전체|요약|비교|제출|파일명|(?:뭘|무엇).*해야|어디.*시작/,
 ];
 
-export const pageRange = (first: number, last: number) =>
-  Array.from({ length: last - first + 1 }, (_, index) => first + index);
-
 const outside = (pageCount: number) =>
   new OriginalPageUnavailable(`That page is outside this PDF, which has ${pageCount} pages.`);
 
@@ -34,7 +32,7 @@ function mentionedPages(question: string, pageCount: number): number[] {
     if (last < first || last - first >= MAX_RANGE) {
       throw new OriginalPageUnavailable(`Choose a page range of up to ${MAX_RANGE} pages.`);
     }
-    return pageRange(first, last);
+    return pagesIn({ firstPage: first, lastPage: last });
   });
 }
 
@@ -57,7 +55,7 @@ export function selectDocumentPages(
   given: readonly number[] = [],
   { isBroad = false } = {},
 ): number[] {
-  const all = pageRange(1, pageCount);
+  const all = pagesIn({ firstPage: 1, lastPage: pageCount });
   const requested = [...given, ...mentionedPages(question, pageCount)];
   if (!requested.every((page) => all.includes(page))) throw outside(pageCount);
   const wanted = requested.length || isBroad ? requested : rankedPages(source, question);

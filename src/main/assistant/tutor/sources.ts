@@ -1,5 +1,6 @@
 import type { DreloSource } from '#contracts/drelo';
 import type { Row } from '#contracts/tables';
+import { pagesIn } from '#shared/page-ranges';
 import { seoulIso } from '#shared/seoul';
 import { urlsStandIn } from '../citations/index.ts';
 import {
@@ -8,7 +9,6 @@ import {
   documentSource,
   type EvidencePassage,
   OriginalPageUnavailable,
-  pageRange,
   readOriginalPages,
   recordUrl,
   renderOriginalPages,
@@ -191,7 +191,8 @@ export class TutorSources {
   /** Each page gets the same share of the budget; of a longer one, its beginning and its end are kept. */
   #filePages(first: number, last: number, budget: number): EvidenceItem[] {
     const source = this.#openSource;
-    const pages = pageRange(first, Math.min(last, source.pageCount ?? source.pageTexts?.at(-1)?.page ?? 0));
+    const lastPage = Math.min(last, source.pageCount ?? source.pageTexts?.at(-1)?.page ?? 0);
+    const pages = pagesIn({ firstPage: first, lastPage });
     const share = Math.floor(budget / pages.length);
     return pages.map((page) => {
       const text = this.#textOf(page);

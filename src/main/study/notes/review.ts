@@ -1,6 +1,7 @@
 // The structure that the panel, the scroll lock and the updates rely on: closed fences, pages in order.
 import { isDeepStrictEqual } from 'node:util';
 import { type MarkdownNode, nodesOf } from '#core/markdown-tree';
+import { pagesIn } from '#shared/page-ranges';
 import { isSectionHeading, type ParsedNotes, parseNotes, slideLinksIn } from './tree.ts';
 
 /** `original` names one exact stretch of the draft. */
@@ -24,7 +25,7 @@ export function applyStudyNotesReview(draft: ParsedNotes, edits: ReviewEdit[] = 
   const wanted =
     pageCount === undefined
       ? [...new Set(citedHeadingPages(draft))].sort((one, other) => one - other)
-      : Array.from({ length: pageCount }, (_, index) => index + 1);
+      : pagesIn({ firstPage: 1, lastPage: pageCount });
   if (repairsPages && !isDeepStrictEqual(citedHeadingPages(result), wanted)) throw unsafe();
   return result;
 }
