@@ -40,7 +40,7 @@ export function readingLinePage(
 
 export function followPdfPage(
   page: number,
-  pdfJump: PdfJump | null,
+  pdfJump: ((page: number, options: PdfJumpOptions) => unknown) | null,
   setNotesDrivenPage: (page: number) => void,
   onFollowEnd: () => void,
   highlight = false,

@@ -3,6 +3,7 @@ import { type RefObject, useEffect, useImperativeHandle, useLayoutEffect, useSta
 import {
   clampScrollTop,
   createSmoothScroller,
+  followPdfPage,
   notesJumpMovesReadingLine,
   pageAtReadingLine,
   readingLinePage,
@@ -118,8 +119,7 @@ class ScrollLock {
 
   #driveSlides(page: number, highlight: boolean): void {
     const { onNotesDrivenPageChange, jumpToPage } = this.workspace;
-    onNotesDrivenPageChange(page);
-    jumpToPage(page, { follow: true, highlight, onFollowEnd: () => onNotesDrivenPageChange(0) });
+    followPdfPage(page, jumpToPage, onNotesDrivenPageChange, () => onNotesDrivenPageChange(0), highlight);
   }
 }
 
