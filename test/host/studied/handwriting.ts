@@ -58,12 +58,13 @@ function write(words: string, [left, top]: Point, color: string, scale = 1.5): S
   });
 }
 
+/** With its fields in the order of the schema. Otherwise stamping it into the PDF looks like an edit. */
 const highlight = (text: string, x: number, y: number, width: number): PdfHighlight => ({
   id: crypto.randomUUID(),
   text,
   color: '#fde047',
-  createdAt: 0,
   rects: [{ x, y, width, height: 17 }],
+  createdAt: 0,
 });
 
 /** By the lecture's title, then by page. */
