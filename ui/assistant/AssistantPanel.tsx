@@ -72,12 +72,12 @@ export function AssistantPanel(props: AssistantPanelProps) {
 function AssistantChat(props: AssistantPanelProps & { chat: Chat; mayAsk: boolean }) {
   const conversation = useConversation(props.chat);
   const input = useRef<HTMLTextAreaElement>(null);
-  const isNew = conversation.turns?.length === 0;
+  const isLoaded = conversation.turns !== undefined;
   useOfferedQuestion(conversation, props.initialQuestion, props.onInitialQuestionConsumed);
 
   useEffect(() => {
-    if (isNew && !isEditable(document.activeElement)) input.current?.focus();
-  }, [isNew]);
+    if (isLoaded && !isEditable(document.activeElement)) input.current?.focus();
+  }, [isLoaded]);
 
   return (
     <>
