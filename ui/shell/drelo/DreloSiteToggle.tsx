@@ -54,6 +54,7 @@ export function DreloSiteToggle({
   }
 
   useWindowEvent('desktop:site-closed', () => {
+    loadedSite.current = '';
     setPhase('closed');
     onVisibilityChange(false);
   });
