@@ -1,5 +1,6 @@
 import { FileWarning } from 'lucide-react';
 import {
+  type ComponentProps,
   type ReactNode,
   startTransition,
   useCallback,
@@ -106,8 +107,19 @@ function DocumentGone() {
   );
 }
 
+type DocumentProps = ComponentProps<typeof PdfDocumentPane>;
+
+interface StudyWorkspaceProps {
+  documentId: string;
+  userId: string;
+  renderDocument?(props: DocumentProps): ReactNode;
+}
+
+const renderStoredPdf = (props: DocumentProps) => <PdfDocumentPane {...props} />;
+
 /** A document beside its study tools. Another document needs another one (`key`). */
-export function StudyWorkspace({ documentId, userId }: { documentId: string; userId: string }) {
+export function StudyWorkspace(props: StudyWorkspaceProps) {
+  const { documentId, userId, renderDocument = renderStoredPdf } = props;
   const workspace = useRef<HTMLDivElement>(null);
   const sourceRef = useRef<OpenDocumentSource>(null);
   const layout = useWorkspaceLayout(documentId, workspace);
@@ -149,19 +161,19 @@ export function StudyWorkspace({ documentId, userId }: { documentId: string; use
         />
       )}
       <Side pane="document" layout={layout}>
-        <PdfDocumentPane
-          documentId={documentId}
-          renderDocumentView={isPdfVisible}
-          sourceRef={sourceRef}
-          jumpRef={pages.pdfJump}
-          onVisiblePageChange={pages.onVisiblePageChange}
-          onPageDrawn={onPageDrawn}
-          onAnnotationsSaved={countSave}
-          onGone={() => setGone(true)}
-          screenshotCaptureActive={capture.screenshotCaptureActive}
-          onScreenshotCapture={takeCapture}
-          dockBlurred={!!layout.drag}
-        />
+        {renderDocument({
+          documentId,
+          renderDocumentView: isPdfVisible,
+          sourceRef,
+          jumpRef: pages.pdfJump,
+          onVisiblePageChange: pages.onVisiblePageChange,
+          onPageDrawn,
+          onAnnotationsSaved: countSave,
+          onGone: () => setGone(true),
+          screenshotCaptureActive: capture.screenshotCaptureActive,
+          onScreenshotCapture: takeCapture,
+          dockBlurred: !!layout.drag,
+        })}
       </Side>
       <Divider workspace={workspace} layout={layout} />
       <Side pane="study" layout={layout}>

@@ -1,2 +1,3 @@
-export { expectDocument, warmUpHandwriting } from '../pdf/pane/index.ts';
+export { expectDocument } from '../pdf/pane/index.ts';
+export { rehearseReading } from './rehearsal.tsx';
 export { StudyWorkspace } from './StudyWorkspace.tsx';

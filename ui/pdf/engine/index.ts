@@ -25,5 +25,5 @@ export {
 } from './geometry.ts';
 export { drawPage, type PageCanvas } from './page-canvas.ts';
 export type { PageBitmap } from './protocol.ts';
-export { startPdfEngine } from './start.ts';
+export { openSamplePdf, practiceDrawing, startPdfEngine } from './start.ts';
 export type { PageTextLayer, TextLayerCharacter } from './text-layer.ts';

@@ -6,7 +6,7 @@ const DRAWING =
 export const SAMPLE_PDF = `%PDF-1.4
 1 0 obj <</Type/Catalog/Pages 2 0 R>> endobj
 2 0 obj <</Type/Pages/Kids[3 0 R]/Count 1>> endobj
-3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 200 100]/Contents 4 0 R
+3 0 obj <</Type/Page/Parent 2 0 R/MediaBox[0 0 200 112.5]/Contents 4 0 R
   /Resources<</Font<</F<</Type/Font/Subtype/Type1/BaseFont/Helvetica>>>>>>>> endobj
 4 0 obj <</Length ${DRAWING.length}>> stream
 ${DRAWING}

@@ -2,4 +2,4 @@ export type { OpenDocumentSource } from '../annotate/index.ts';
 export { PdfDocumentPane } from './PdfDocumentPane.tsx';
 export { annotatedPageNumbers, collectTypedNotes, readPageTexts } from './source.ts';
 export { expectDocument } from './storage.ts';
-export { warmUpHandwriting } from './warm-up.ts';
+export { drawLastLecture, practiceHandwriting, sampleMarks } from './warm-up.ts';

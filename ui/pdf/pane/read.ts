@@ -26,7 +26,7 @@ async function loadFirstMarks(id: string, fileArrived?: AbortSignal): Promise<Do
 }
 
 /** Changes nothing, so nobody needs to learn how it ends. Returns nothing where only a read will do. */
-async function peek(id: string): Promise<StoredPdf | undefined> {
+export async function peek(id: string): Promise<StoredPdf | undefined> {
   const arrived = new AbortController();
   const [file, annotations] = await Promise.all([
     fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id), firstPage(id))

@@ -15,7 +15,7 @@ import { hideMarks } from './annotations.ts';
 import { closeDocument, documentToShow, fetchDocument, keepDocument, wholeDocument } from './documents.ts';
 import { extractPages } from './extract-pages.ts';
 import { encodeJpeg, jpegPaper } from './jpeg.ts';
-import { loadKoreanFont, offerKoreanFont } from './korean-font.ts';
+import { expectKoreanFont, offerKoreanFont } from './korean-font.ts';
 import { OpenDocument } from './open-document.ts';
 import { withPagePixels } from './page-pixels.ts';
 import { readPageLabels, readPlainText, readTextLayer } from './page-text.ts';
@@ -50,7 +50,7 @@ const operations: {
   expectLecture() {
     if (!pdfium) throw new Refusal('load');
     warmMemory(pdfium);
-    loadKoreanFont();
+    expectKoreanFont();
   },
   async open({ document, size, offset, piece }) {
     if (!pdfium) throw new Refusal('load');

@@ -18,20 +18,22 @@ function fetchFont(): Uint8Array | undefined {
   try {
     request.send();
   } catch {
-    return undefined; // it is tried again, and reported, when a page needs it
+    return undefined;
   }
   return request.status === 200 ? new Uint8Array(request.response) : undefined;
 }
 
-export function loadKoreanFont(): void {
-  font ??= fetchFont();
+/** Beside the engine's other work. */
+export async function expectKoreanFont(): Promise<void> {
+  const response = await fetch(fontUrl).catch(() => undefined); // a page that needs it tries again, and reports
+  if (response?.ok) font ??= new Uint8Array(await response.arrayBuffer());
 }
 
 /** Korean PDFs often count on a font of the system. Ours stands in, fetched at the latest when one asks. */
 export function offerKoreanFont(pdfium: Pdfium): void {
   const mapFont = (_self: number, _weight: number, _italic: number, charset: number) => {
     if (!SERVED_CHARSETS.includes(charset)) return 0;
-    loadKoreanFont();
+    font ??= fetchFont();
     if (!font) console.error('Could not load the Korean PDF font.');
     return font ? FONT_HANDLE : 0;
   };
