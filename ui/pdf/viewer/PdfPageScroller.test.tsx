@@ -155,6 +155,9 @@ test('following the notes skips no page and ends once, also when the student int
   await frame();
   expect(area().scrollTop).toBe(top);
   expect([arrived.mock.calls.length, interrupted.mock.calls.length]).toEqual([1, 1]);
+
+  jump(30, { behavior: 'auto' });
+  await expect.poll(() => seen.followed).toEqual(Array.from({ length: 30 }, (_, index) => index + 1));
 });
 
 test('a page that cannot be drawn says so, and the others are drawn', async () => {

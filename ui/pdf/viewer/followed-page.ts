@@ -14,23 +14,29 @@ export function settleFollowedPage(
   return shownRatio <= STILL_IN_VIEW && bestRatio - shownRatio >= CLEAR_LEAD ? best : shown;
 }
 
-/** Walks to its target by one page a frame. */
+/** Beyond as many pages, the way there takes no more frames: they would hold up the student's next jump. */
+const FRAMES_AT_MOST = 10;
+
+/** Walks to its target by one page a frame, or by a few where that is far. */
 export function createPageFollowAnimator(onPage: (page: number) => void) {
   let shown: number | null = null;
   let target = 0;
+  let pagesAFrame = 1;
   let frame: number | undefined;
 
   function step() {
     frame = undefined;
-    if (shown === target) return;
-    shown = shown === null ? target : shown + Math.sign(target - shown);
+    for (let pages = 0; pages < pagesAFrame && shown !== target; pages++) {
+      shown = shown === null ? target : shown + Math.sign(target - shown);
+      onPage(shown);
+    }
     if (shown !== target) frame = requestAnimationFrame(step);
-    onPage(shown);
   }
 
   return {
     moveTo(page: number): void {
       target = page;
+      pagesAFrame = Math.ceil(Math.abs(target - (shown ?? target)) / FRAMES_AT_MOST) || 1;
       if (frame === undefined) step();
     },
     cancel(): void {

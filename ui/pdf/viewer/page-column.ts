@@ -58,7 +58,7 @@ export class PageColumn {
 
   /** `best` is the page most in view; `current` the first that is seen whole, else the best. */
   leadingPages(): { best: number; current: number } {
-    const { first, last } = this.#span(0);
+    const { first, last } = this.pagesInView();
     const pages = Array.from({ length: last - first + 1 }, (_, index) => first + index);
     const best = pages.reduce((one, other) =>
       this.visibleRatio(other) > this.visibleRatio(one) ? other : one,
@@ -66,7 +66,12 @@ export class PageColumn {
     return { best, current: pages.find((page) => this.visibleRatio(page) >= FULLY_VISIBLE) ?? best };
   }
 
-  renderWindow(): PageSpan {
+  pagesInView(): PageSpan {
+    return this.#span(0);
+  }
+
+  /** With those that are drawn ahead. */
+  pagesNearView(): PageSpan {
     return this.#span(RENDER_MARGIN);
   }
 

@@ -7,6 +7,8 @@ import { clampScrollTop, createSmoothScroller, SCROLL_KEYS } from './smooth-scro
 import { wheelDeltaPixels } from './zoom.ts';
 
 const SCROLLING_ENDS_MS = 160;
+/** After a jump to other pages, what is drawn ahead waits so long for what is in view. */
+const NEIGHBOURS_AFTER_MS = 50;
 const RING_MS = 1200;
 const RING = { outline: '2px solid var(--accent-text)', outlineOffset: '2px' };
 
@@ -38,6 +40,9 @@ export class PageList {
   #onFollowEnd?: () => void;
   #currentPage?: number;
   #scrollingTimer?: number;
+  /** The pages that were last reported as near the view. */
+  #drawn: PageSpan = { first: 0, last: 0 };
+  #neighboursTimer?: number;
   /** The place being read, and the page width at which it was taken. */
   #place?: { anchor: Anchor; pageWidth: number };
   #pinch?: { pixels: number; frame: number };
@@ -72,6 +77,7 @@ export class PageList {
     this.#memory.detach();
     if (this.#pinch) cancelAnimationFrame(this.#pinch.frame);
     if (this.#scrollingTimer !== undefined) this.#stopScrolling();
+    clearTimeout(this.#neighboursTimer);
   }
 
   /** Keeps the student's place through a change of size, then reports what is in view. */
@@ -82,7 +88,7 @@ export class PageList {
     if (!this.#place) this.#resume();
     else if (this.#place.pageWidth !== pageWidth) column.hold(this.#pinchAnchor ?? this.#place.anchor);
     this.#place = { anchor: column.anchorAt(column.area.clientWidth / 2, COLUMN_PADDING), pageWidth };
-    this.#options.onView({ ...column.renderWindow(), pageWidth });
+    this.#options.onView({ ...this.#pagesToDraw(), pageWidth });
 
     const { best, current } = column.leadingPages();
     if (current !== this.#currentPage) this.#options.onCurrentPage(current);
@@ -91,6 +97,15 @@ export class PageList {
     this.#followed.moveTo(
       settleFollowedPage(shown, best, column.visibleRatio(shown), column.visibleRatio(best)),
     );
+  }
+
+  #pagesToDraw(): PageSpan {
+    clearTimeout(this.#neighboursTimer);
+    const near = this.column.pagesNearView();
+    const isElsewhere = near.first > this.#drawn.last || near.last < this.#drawn.first;
+    if (isElsewhere) this.#neighboursTimer = setTimeout(() => this.measure(), NEIGHBOURS_AFTER_MS);
+    this.#drawn = isElsewhere ? this.column.pagesInView() : near;
+    return this.#drawn;
   }
 
   readonly jump: PdfJump = (page, options = {}) => {
