@@ -64,6 +64,8 @@ export function PdfToolDock(props: PdfToolDockProps) {
   const matchingSlot = palette.findIndex((one) => one.toLowerCase() === color.toLowerCase());
   const ownSlot = Math.max(0, matchingSlot);
 
+  const actionLabel = selectionAction?.existingId ? m.editor_remove_highlight() : m.editor_highlight();
+
   function changePalette(colors: string[]) {
     setPalette(colors);
     if (persistPalette) inkPalette.write(colors);
@@ -98,12 +100,14 @@ export function PdfToolDock(props: PdfToolDockProps) {
             <Button
               variant="secondary"
               size="lg"
+              className={styles.selectionAction}
+              title={actionLabel}
               data-mivex-selection-action
               onMouseDown={keepFocus}
               onClick={() => selectionAction.apply()}
             >
               <Highlighter />
-              {selectionAction.existingId ? m.editor_remove_highlight() : m.editor_highlight()}
+              {actionLabel}
             </Button>
           </>
         )}
