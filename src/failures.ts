@@ -29,7 +29,7 @@ const failures = {
     '다른 프로그램이 라이브러리를 사용하고 있어요. 그 프로그램을 닫은 뒤 다시 시도해 주세요.',
   ),
   libraryDamaged: text(
-    'Your library’s database, mivex.sqlite, is damaged. Your PDFs and the marks in them are not affected. Put a backup of that file in its place.',
+    'Your library’s database, mivex.sqlite, is damaged. Your PDFs and the annotations in them are not affected. Put a backup of that file in its place.',
     '라이브러리 데이터베이스(mivex.sqlite)가 손상되었어요. PDF와 그 안의 필기는 그대로예요. 이 파일을 백업본으로 바꿔 주세요.',
   ),
   libraryLost: text(
@@ -54,7 +54,10 @@ const failures = {
     'This PDF could not be processed. It may be damaged or too complex.',
     '이 PDF를 처리하지 못했어요. 파일이 손상되었거나 너무 복잡할 수 있어요.',
   ),
-  pdfNotMarked: text('Your marks could not be written into this PDF.', '필기를 이 PDF에 기록하지 못했어요.'),
+  pdfNotMarked: text(
+    'Your annotations could not be written into this PDF.',
+    '필기를 이 PDF에 기록하지 못했어요.',
+  ),
   pdfMissing: text(
     'The PDF is no longer in its folder. Put it back as {detail} and try again.',
     'PDF가 원래 폴더에 없어요. 다음 위치에 돌려놓은 뒤 다시 시도해 주세요: {detail}',
