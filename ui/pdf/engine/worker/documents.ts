@@ -9,6 +9,9 @@ interface Entry {
   opening?: { page: number; document: OpenDocument };
 }
 
+/** Who was handed a document to show draws with the next frame, or soon without one. */
+const DRAWN_BY_THEN_MS = 1000;
+
 const entries = new Map<number, Entry>();
 
 interface OfDocument {
@@ -67,7 +70,7 @@ export async function fetchDocument(
   const endOpening = () => {
     const { opening } = entry;
     entry.opening = undefined;
-    setTimeout(() => opening?.document.close()); // who has just been handed it draws first
+    setTimeout(() => opening?.document.close(), DRAWN_BY_THEN_MS);
   };
   entry.whole.then(endOpening, endOpening);
   return { headers, viewports: document.viewports() };
