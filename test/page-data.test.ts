@@ -80,6 +80,14 @@ test('marks load after the last save, and a damaged mark harms no other', async 
   const { database, addDocument } = openPage();
   const { id } = addDocument();
   const box = { id: 'a', x: 1, y: 2, color: '#000', fontSize: 14, text: 'kept' };
+  const stroke = (...points: unknown[]) => ({
+    id: 'b',
+    color: '#000',
+    size: 1,
+    points,
+    kind: 'ink',
+    createdAt: 0,
+  });
   const marks = { ...EMPTY_PAGE_ANNOTATIONS, texts: [box] };
   const store = (page_no: number) => database.mutate('annotations', { document_id: id, page_no, ...marks });
   store(1);
@@ -91,6 +99,12 @@ test('marks load after the last save, and a damaged mark harms no other', async 
   });
   await annotationSavesEnded(id);
   expect(await Promise.all([1, 2].map((page) => loadPageAnnotations(id, page)))).toEqual([marks, marks]);
+
+  const whole = stroke({ x: 1, y: 2, pressure: 1 });
+  const strokes = [null, whole, stroke(null), stroke({ x: 1, y: 2 }), stroke({ x: 1, y: 2, pressure: '1' })];
+  database.db.prepare('UPDATE annotations SET strokes = ?').run(JSON.stringify(strokes));
+  const loaded = await loadPageAnnotations(id, 1);
+  expect(loaded.strokes).toEqual([whole, stroke({ x: 1, y: 2, pressure: 0.5 })]);
 });
 
 test('notes name the pages that were marked after they were made', async () => {

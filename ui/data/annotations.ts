@@ -1,9 +1,10 @@
-import type * as z from 'zod/mini';
 import type { StoredMarks } from '#contracts/pdf';
 import {
   EMPTY_PAGE_ANNOTATIONS,
   type PageAnnotations,
   PdfHighlightSchema,
+  type Stroke,
+  type StrokePoint,
   StrokeSchema,
   TextBoxSchema,
 } from '#core/schemas/annotations';
@@ -23,15 +24,30 @@ const runningSaves = (documentId: string) =>
   [...finalFlushes].filter((one) => one.documentId === documentId).map(({ flush }) => flush);
 
 /** One damaged mark must not take the others along, since the next save stores what was loaded. */
-function readable<Mark extends z.ZodMiniType>(mark: Mark, json = '[]') {
+function readable<Mark>(read: (mark: unknown) => Mark | undefined, json = '[]'): Mark[] {
   const stored: unknown = JSON.parse(json);
-  return Array.isArray(stored) ? stored.flatMap((one) => mark.safeParse(one).data ?? []) : [];
+  return Array.isArray(stored) ? stored.flatMap((one) => read(one) ?? []) : [];
+}
+
+function isComplete(point: Partial<StrokePoint> | null): boolean {
+  const { x, y, pressure = -1 } = point ?? {};
+  return (
+    Number.isFinite(x) && Number.isFinite(y) && Number.isFinite(pressure) && pressure >= 0 && pressure <= 1
+  );
+}
+
+/** The schema would build each of a page's ten thousand points anew, and the student waits for that. */
+function readStroke(stroke: unknown): Stroke | undefined {
+  const { points } = (stroke ?? {}) as { points?: unknown };
+  if (!Array.isArray(points) || !points.every(isComplete)) return StrokeSchema.safeParse(stroke).data;
+  const { data } = StrokeSchema.safeParse({ ...(stroke as Stroke), points: [] });
+  return data && { ...data, points };
 }
 
 export const readMarks = (stored: StoredMarks | null): PageAnnotations => ({
-  strokes: readable(StrokeSchema, stored?.strokes),
-  texts: readable(TextBoxSchema, stored?.texts),
-  highlights: readable(PdfHighlightSchema, stored?.highlights),
+  strokes: readable(readStroke, stored?.strokes),
+  texts: readable((text) => TextBoxSchema.safeParse(text).data, stored?.texts),
+  highlights: readable((highlight) => PdfHighlightSchema.safeParse(highlight).data, stored?.highlights),
 });
 
 interface KnownMarks {
