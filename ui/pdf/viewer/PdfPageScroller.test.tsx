@@ -62,9 +62,9 @@ async function read({ bytes = lecturePdf({ pages: 40 }), resumePage = 1, width =
 
 test('only the pages near the view are drawn, pixel for pixel', async () => {
   const { jump, seen } = await read();
-  await expect.poll(() => pagesWith('canvas')).toEqual([1, 2, 3, 4, 5, 6]);
+  await expect.poll(() => pagesWith('canvas')).toEqual([1, 2, 3, 4, 5, 6, 7, 8]);
   jump(99, { behavior: 'auto' });
-  await expect.poll(() => pagesWith('canvas')).toEqual([35, 36, 37, 38, 39, 40]);
+  await expect.poll(() => pagesWith('canvas')).toEqual([33, 34, 35, 36, 37, 38, 39, 40]);
   expect(pagesWith('i')).toEqual(pagesWith('canvas'));
   const { width, height } = box(40).getBoundingClientRect();
   expect(box(40).querySelector('canvas')).toMatchObject({ width, height });

@@ -1,8 +1,8 @@
 /** Around the column, as in its style sheet. */
 export const COLUMN_PADDING = 8;
 
-/** Pages this near to the view are drawn ahead. On a dense display, each takes up to ten megabytes. */
-const RENDER_MARGIN = 600;
+/** Pages this near to the view are drawn ahead. */
+const RENDER_MARGIN = 1000;
 const FULLY_VISIBLE = 0.98;
 
 export interface PageSpan {
