@@ -9,6 +9,8 @@ import { lastPagePreference } from '../viewer/index.ts';
 
 /** The workspace renders in far less. After that, the file may no longer be what was read. */
 const KEPT_MS = 2000;
+/** For so long the handwriting may hold up the page, to come with it. A usual page's takes less. */
+const OUTLINING_MS = 10;
 
 interface StoredPdf extends PdfState {
   doc: PdfDocument;
@@ -17,22 +19,22 @@ interface StoredPdf extends PdfState {
 
 const firstPage = (id: string) => lastPagePreference.read(id, Number.POSITIVE_INFINITY);
 
-async function loadFirstMarks(id: string, fileArrived?: AbortSignal): Promise<DocumentAnnotations> {
+async function loadFirstMarks(id: string, fileIsDue?: AbortSignal): Promise<DocumentAnnotations> {
   const page = firstPage(id);
   const marks = await loadPageAnnotations(id, page);
   // While this thread has nothing to do but wait for the file. What is left then is outlined beside the drawing.
-  if (fileArrived) outlineAhead(marks.strokes, () => scheduler.postTask(() => {}), fileArrived);
+  if (fileIsDue) await outlineAhead(marks.strokes, () => scheduler.postTask(() => {}), fileIsDue);
   return new Map([[page, marks]]);
 }
 
 /** Changes nothing, so nobody needs to learn how it ends. Returns nothing where only a read will do. */
 export async function peek(id: string): Promise<StoredPdf | undefined> {
-  const arrived = new AbortController();
+  const due = new AbortController();
   const [file, annotations] = await Promise.all([
     fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id), firstPage(id))
       .catch(() => undefined)
-      .finally(() => arrived.abort()),
-    loadFirstMarks(id, arrived.signal).catch(() => undefined),
+      .finally(() => setTimeout(() => due.abort(), OUTLINING_MS)),
+    loadFirstMarks(id, due.signal).catch(() => undefined),
   ]);
   const state = file?.headers[PDF_STATE_HEADER];
   if (!state || !annotations) return void file?.doc.destroy();
