@@ -10,8 +10,8 @@ import { describeActionError } from '../data/errors.ts';
 import { folders } from '../data/folders.ts';
 import { useResource } from '../data/resource.ts';
 import { terms } from '../data/terms.ts';
-import { ButtonLink } from '../kit/Button.tsx';
-import { EmptyState, LoadFailure, ScreenReaderTitle } from '../kit/Notice.tsx';
+import { DeadEnd } from '../kit/DeadEnd.tsx';
+import { LoadFailure } from '../kit/Notice.tsx';
 import { Page } from '../kit/Page.tsx';
 import { Waiting } from '../kit/Waiting.tsx';
 import styles from './LibraryScreen.module.css';
@@ -52,18 +52,10 @@ function useLibrary() {
 }
 
 function FolderNotFound() {
-  const back = (
-    <ButtonLink to="/library" variant="outline">
-      {m.library_back()}
-    </ButtonLink>
-  );
   return (
-    <Page>
-      <ScreenReaderTitle>{common.library()}</ScreenReaderTitle>
-      <EmptyState icon={<FolderX />} action={back}>
-        {m.library_folder_not_found()}
-      </EmptyState>
-    </Page>
+    <DeadEnd title={common.library()} icon={<FolderX />} to="/library" label={m.library_back()}>
+      {m.library_folder_not_found()}
+    </DeadEnd>
   );
 }
 

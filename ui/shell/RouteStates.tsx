@@ -3,8 +3,8 @@ import { Compass } from 'lucide-react';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { describeActionError } from '../data/errors.ts';
-import { ButtonLink } from '../kit/Button.tsx';
-import { EmptyState, LoadFailure, ScreenReaderTitle } from '../kit/Notice.tsx';
+import { DeadEnd } from '../kit/DeadEnd.tsx';
+import { LoadFailure, ScreenReaderTitle } from '../kit/Notice.tsx';
 import { Page } from '../kit/Page.tsx';
 
 const notShown = text('Could not open this screen.', '화면을 열지 못했어요.');
@@ -24,18 +24,8 @@ export function RouteError({ error }: { error: unknown }) {
 
 export function NotFound() {
   return (
-    <Page>
-      <ScreenReaderTitle>Mivex</ScreenReaderTitle>
-      <EmptyState
-        icon={<Compass />}
-        action={
-          <ButtonLink to="/courses" variant="outline">
-            {common.backToHome()}
-          </ButtonLink>
-        }
-      >
-        {notFound()}
-      </EmptyState>
-    </Page>
+    <DeadEnd icon={<Compass />} to="/courses" label={common.backToHome()}>
+      {notFound()}
+    </DeadEnd>
   );
 }

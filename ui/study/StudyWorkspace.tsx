@@ -15,9 +15,8 @@ import * as m from '#messages';
 import { NEXT_STEP } from '#shared/tutorial';
 import { describeActionError } from '../data/errors.ts';
 import { takePageJump } from '../data/page-jump.ts';
-import { ButtonLink } from '../kit/Button.tsx';
-import { EmptyState, ScreenReaderTitle } from '../kit/Notice.tsx';
-import { Page } from '../kit/Page.tsx';
+import { DeadEnd } from '../kit/DeadEnd.tsx';
+import { ScreenReaderTitle } from '../kit/Notice.tsx';
 import { SegmentedControl } from '../kit/Tabs.tsx';
 import type { ScreenshotCapture } from '../pdf/images/index.ts';
 import { type OpenDocumentSource, PdfDocumentPane } from '../pdf/pane/index.ts';
@@ -90,20 +89,12 @@ function Side({ pane, layout, children }: { pane: Pane; layout: WorkspaceLayout;
 
 /** Without the study tools, which would offer to make something of nothing. */
 function DocumentGone() {
-  const back = (
-    <ButtonLink to="/library" variant="outline">
-      {m.editor_back_library()}
-    </ButtonLink>
-  );
   return (
-    <Page>
-      <ScreenReaderTitle>Mivex</ScreenReaderTitle>
-      <EmptyState icon={<FileWarning />} action={back}>
-        <span role="alert">
-          {m.editor_open_err({ error: describeActionError(new Failure('documentGone')) })}
-        </span>
-      </EmptyState>
-    </Page>
+    <DeadEnd icon={<FileWarning />} to="/library" label={m.editor_back_library()}>
+      <span role="alert">
+        {m.editor_open_err({ error: describeActionError(new Failure('documentGone')) })}
+      </span>
+    </DeadEnd>
   );
 }
 

@@ -44,7 +44,9 @@ async function openOutOfSight(signal: AbortSignal): Promise<void> {
       />
     );
     // In slices, between which the page answers the student.
-    startTransition(() => root.render(<StudyWorkspace documentId="" userId="" {...{ renderDocument }} />));
+    startTransition(() =>
+      root.render(<StudyWorkspace documentId="" userId="" renderDocument={renderDocument} />),
+    );
   });
   root.unmount();
   stage.remove();
