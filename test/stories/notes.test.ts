@@ -112,6 +112,9 @@ test('notes that were asked for early and left half-way are finished, follow the
   const requests = app.outside.requests.length;
   const passage = prose.locator('h3:has([data-slide-page="4"]) > span').first();
   await passage.click({ clickCount: 3 });
+  await page.getByRole('button', { name: 'Explain more' }).waitFor();
+  // A formula above whose font arrives late scrolls the notes, but not what the student sees.
+  await heading(3).evaluate((title) => title.style.setProperty('margin-top', '99px'));
   await press('Explain more');
   const draft = page.getByRole('textbox', { name: 'Message' }).and(page.locator(':focus'));
   await expect.poll(() => draft.inputValue()).toContain((await passage.textContent())?.trim());

@@ -30,9 +30,20 @@ const actions = [
 
 interface Selected {
   passage: string;
+  /** Where the passage begins on screen. */
+  top: number;
   x: number;
   y: number;
   scrollTop: number;
+}
+
+const topOf = (selection: Selection | null) =>
+  selection?.rangeCount ? selection.getRangeAt(0).getBoundingClientRect().top : 0;
+
+/** Text above that changes its height scrolls the notes too, and leaves the passage where it was. */
+function afterScroll(shown: Selected, scrollTop: number): Selected | undefined {
+  if (Math.abs(topOf(getSelection()) - shown.top) > 1) return undefined;
+  return { ...shown, y: shown.y + scrollTop - shown.scrollTop, scrollTop };
 }
 
 function readSelection(
@@ -47,6 +58,7 @@ function readSelection(
   const y = pointer.clientY - top;
   return {
     passage: selectedText(selection),
+    top: topOf(selection),
     x: pointer.clientX - left,
     y: (y < ROOM_FOR_BAR ? y + ROOM_FOR_BAR : y) + container.scrollTop,
     scrollTop: container.scrollTop,
@@ -74,12 +86,11 @@ export function SelectionActions({ container, notes, onAskTutor }: SelectionActi
       else setSelected(readSelection(container.current, notes.current, event));
     }
     addEventListener('mouseup', show, options);
-    // The browser tells of a scroll a frame late: one that ended before the selection leaves it alone.
-    function hideAfterScroll({ target }: Event) {
-      if (target !== container.current) return;
-      setSelected((shown) => (shown?.scrollTop === container.current?.scrollTop ? shown : undefined));
+    function follow({ target }: Event) {
+      const notes = container.current;
+      if (notes && target === notes) setSelected((shown) => shown && afterScroll(shown, notes.scrollTop));
     }
-    addEventListener('scroll', hideAfterScroll, options);
+    addEventListener('scroll', follow, options);
     // A click into a selection ends it only after the button is up.
     document.addEventListener('selectionchange', () => getSelection()?.isCollapsed && hide(), options);
     return () => listening.abort();
