@@ -15,7 +15,7 @@ import {
   textBox,
 } from '../marks/index.ts';
 import { createPaper } from './canvas.ts';
-import { paintStamp } from './stamp-painter.ts';
+import { paintStamp } from './marks-thread.ts';
 
 const notRendered = text('Could not render PDF annotations.', 'PDF 필기를 그리지 못했어요.');
 

@@ -1,7 +1,8 @@
 export { highlights, type PageChange, SELECTABLE_KINDS, strokes, texts } from './edit.ts';
 export { boundsOf, clamp, cornersOf, distance, type Point, type Rect, type Size } from './geometry.ts';
 export { highlight, highlightShape } from './highlight/index.ts';
-export { hasShape, ink, outlineAhead, shiftStroke, strokeIsNear, strokeShape } from './ink/index.ts';
+export { hasShape, ink, keepOutline, shiftStroke, strokeIsNear, strokeShape } from './ink/index.ts';
+export { strokeOutline } from './ink/outline.ts';
 export type { MarkStyle } from './kind.ts';
 export { changedPages, drawMarks, marksOn, sameMarks } from './page.ts';
 export { fillShape, SHAPE_UNITS, type Shape } from './shape.ts';

@@ -4,7 +4,7 @@ import type { DocumentAnnotations } from '#core/schemas/annotations';
 import { loadPageAnnotations } from '../../data/annotations.ts';
 import { workingPdf } from '../../data/working-pdf.ts';
 import { fetchPdfDocument, openPdfDocument, type PdfDocument } from '../engine/index.ts';
-import { outlineAhead } from '../marks/index.ts';
+import { outlineAhead } from '../images/index.ts';
 import { lastPagePreference } from '../viewer/index.ts';
 
 /** The workspace renders in far less. After that, the file may no longer be what was read. */
@@ -19,32 +19,29 @@ interface StoredPdf extends PdfState {
 
 const firstPage = (id: string) => lastPagePreference.read(id, Number.POSITIVE_INFINITY);
 
-async function loadFirstMarks(id: string, fileIsDue?: AbortSignal): Promise<DocumentAnnotations> {
+async function loadFirstMarks(id: string) {
   const page = firstPage(id);
   const marks = await loadPageAnnotations(id, page);
-  // While this thread has nothing to do but wait for the file. What is left then is outlined beside the drawing.
-  if (fileIsDue) await outlineAhead(marks.strokes, () => scheduler.postTask(() => {}), fileIsDue);
-  return new Map([[page, marks]]);
+  const annotations: DocumentAnnotations = new Map([[page, marks]]);
+  return { annotations, outlined: outlineAhead(marks.strokes) };
 }
 
 /** Changes nothing, so nobody needs to learn how it ends. Returns nothing where only a read will do. */
 export async function peek(id: string): Promise<StoredPdf | undefined> {
-  const due = new AbortController();
-  const [file, annotations] = await Promise.all([
-    fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id), firstPage(id))
-      .catch(() => undefined)
-      .finally(() => setTimeout(() => due.abort(), OUTLINING_MS)),
-    loadFirstMarks(id, due.signal).catch(() => undefined),
+  const [file, marks] = await Promise.all([
+    fetchPdfDocument(PDF_ROUTE + encodeURIComponent(id), firstPage(id)).catch(() => undefined),
+    loadFirstMarks(id).catch(() => undefined),
   ]);
   const state = file?.headers[PDF_STATE_HEADER];
-  if (!state || !annotations) return void file?.doc.destroy();
-  return { ...JSON.parse(state), doc: file.doc, annotations };
+  if (!state || !marks) return void file?.doc.destroy();
+  await Promise.race([marks.outlined, new Promise((due) => setTimeout(due, OUTLINING_MS))]);
+  return { ...JSON.parse(state), doc: file.doc, annotations: marks.annotations };
 }
 
 async function read(id: string, onAdopted: () => void): Promise<StoredPdf> {
   const { bytes, externalChanges, ...state } = await workingPdf.read(id);
   if (externalChanges) onAdopted();
-  const annotations = await loadFirstMarks(id);
+  const { annotations } = await loadFirstMarks(id);
   return { ...state, annotations, doc: await openPdfDocument(bytes) };
 }
 

@@ -67,7 +67,8 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
       onScrolling: (scrolling) => latest().onScrollStateChange?.(scrolling),
     });
     list.current = made;
-    setColumn(newColumn);
+    // The pictures are asked for when this task ends: the layers would hold them up.
+    scheduler.postTask(() => setColumn(newColumn), { priority: 'user-blocking' });
     if (document.activeElement === document.body) area.current.focus({ preventScroll: true });
     return () => {
       made.close();

@@ -16,6 +16,9 @@ import { type NextVersion, PdfWorker } from './worker/index.ts';
 type ReadRequest = Extract<PdfRequest, { action: 'read' }>;
 type SaveRequest = Extract<PdfRequest, { action: 'save' }>;
 
+/** After so many, the code that reads a PDF has been optimised. */
+const PRACTICE_ROUNDS = 10;
+
 interface PeekedPdf {
   state: PdfState;
   size: number;
@@ -64,9 +67,11 @@ export class WorkingPdf {
     });
   }
 
-  /** Does ahead what the first peek would wait for, at the price of memory. */
-  expectLecture(): void {
-    this.#worker.run('expectLecture', null).catch(() => {});
+  /** Does ahead what the first peek would wait for, at the price of memory. In rounds, between which a peek has its turn. */
+  async expectLecture(): Promise<void> {
+    try {
+      for (let round = 0; round < PRACTICE_ROUNDS; round++) await this.#worker.run('expectLecture', null);
+    } catch {} // the first peek tells of it
   }
 
   /** The same for a save that is likely to follow, which tells of any failure itself. */

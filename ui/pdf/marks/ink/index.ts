@@ -11,34 +11,17 @@ const shapes = new WeakMap<Stroke, Shape>();
 
 export const hasShape = (stroke: Stroke) => shapes.has(stroke);
 
-export function strokeShape(stroke: Stroke): Shape {
-  const { points, size, kind, color } = stroke;
-  const shape = shapes.get(stroke) ?? {
-    path: strokeOutline(points, size, kind),
-    color,
-    opacity: kind === 'ink' ? 1 : MARKER_OPACITY,
-  };
+/** Returns the shape of a stroke whose outline was worked out elsewhere. */
+export function keepOutline(stroke: Stroke, path: string): Shape {
+  const { color, kind } = stroke;
+  const shape = { path, color, opacity: kind === 'ink' ? 1 : MARKER_OPACITY };
   shapes.set(stroke, shape);
   return shape;
 }
 
-const OUTLINING_SLICE_MS = 6;
-
-/** Outlines them ahead, between other work, until `signal` aborts: a full page takes longer than a frame. */
-export async function outlineAhead(
-  strokes: Stroke[],
-  nextTurn: () => Promise<void>,
-  signal: AbortSignal,
-): Promise<void> {
-  let sliceEnd = 0;
-  for (const stroke of strokes) {
-    if (performance.now() > sliceEnd) {
-      await nextTurn();
-      if (signal.aborted) return;
-      sliceEnd = performance.now() + OUTLINING_SLICE_MS;
-    }
-    strokeShape(stroke);
-  }
+export function strokeShape(stroke: Stroke): Shape {
+  const { points, size, kind } = stroke;
+  return shapes.get(stroke) ?? keepOutline(stroke, strokeOutline(points, size, kind));
 }
 
 /** Only the recorded points count, not the line between them. */

@@ -2,7 +2,7 @@
 
 /** More isn't worth holding on to. */
 const LARGEST_KEPT = 48 * 2 ** 20;
-const STEP = 2 ** 23;
+const STEP = 2 ** 22;
 
 let kept: Buffer | undefined;
 

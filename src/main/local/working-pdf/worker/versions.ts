@@ -56,7 +56,7 @@ const mostRecent = 4;
 /** By path, the revision that a file has since its last change. To hash a full lecture takes longest of all. */
 const revisions = new Map<string, { changed: string; revision: string }>();
 
-const USUAL_LECTURE_BYTES = 2 ** 24;
+const USUAL_LECTURE_BYTES = 12 * 2 ** 20;
 
 /** By the hash of their PNG, the pictures of the last save: most text boxes are the same in the next. */
 let lastPictures = new Map<string, Picture>();

@@ -1,6 +1,14 @@
-// Paints, crops and encodes stamps. On the page's thread, saving a full page would hold up the pen.
-import { fillShape, type Rect, type Shape } from '../marks/index.ts';
+// Outlines strokes, and paints stamps. On the page's own thread, a full page would hold up a lecture or the pen.
+import type { Stroke } from '#core/schemas/annotations';
+import { fillShape, type Rect, type Shape, strokeOutline } from '../marks/index.ts';
 import { createPaper } from './canvas.ts';
+
+export interface OutlineRequest {
+  /** Each with the number of its points. */
+  lines: (Pick<Stroke, 'size' | 'kind'> & { points: number })[];
+  /** Of all points, one after another: x, y and pressure. As objects, they would take several times as long to send. */
+  places: Float64Array<ArrayBuffer>;
+}
 
 export interface StampRequest {
   /** In pixels of the page at `scale`. */
@@ -14,12 +22,6 @@ export interface StampRequest {
 export interface Stamp {
   png: Uint8Array<ArrayBuffer>;
   pixels: Rect;
-}
-
-/** No stamp and no error when nothing was painted. */
-export interface StampReply {
-  stamp?: Stamp;
-  error?: unknown;
 }
 
 function paintedPart({ data, width, height }: ImageData): Rect | undefined {
@@ -36,7 +38,8 @@ function paintedPart({ data, width, height }: ImageData): Rect | undefined {
   return bottom > top ? { x: left, y: top, width: right - left, height: bottom - top } : undefined;
 }
 
-async function paint({ area, scale, shapes, words }: StampRequest): Promise<Stamp | undefined> {
+/** Returns nothing when nothing was painted. */
+async function stamp({ area, scale, shapes, words }: StampRequest): Promise<Stamp | undefined> {
   const paper = createPaper(area);
   if (words) paper.drawImage(words, 0, 0);
   paper.setTransform(scale, 0, 0, scale, -area.x, -area.y);
@@ -50,10 +53,31 @@ async function paint({ area, scale, shapes, words }: StampRequest): Promise<Stam
   return { png, pixels: { ...painted, x: area.x + painted.x, y: area.y + painted.y } };
 }
 
-addEventListener('message', ({ data, ports: [port] }: MessageEvent<StampRequest>) => {
-  const reply = (answer: StampReply) => port?.postMessage(answer);
-  paint(data).then(
-    (stamp) => reply({ stamp }),
-    (error) => reply({ error }),
-  );
-});
+function outline({ lines, places }: OutlineRequest): string[] {
+  let at = 0;
+  const next = () => places[at++] ?? 0;
+  return lines.map(({ size, kind, points }) => {
+    const line = Array.from({ length: points }, () => ({ x: next(), y: next(), pressure: next() }));
+    return strokeOutline(line, size, kind);
+  });
+}
+
+const work = { outline, stamp };
+
+export type MarksWork = typeof work;
+export type Job = {
+  [Name in keyof MarksWork]: { name: Name; request: Parameters<MarksWork[Name]>[0] };
+}[keyof MarksWork];
+export type Reply = { result: unknown } | { error: unknown };
+
+async function perform(job: Job): Promise<Reply> {
+  try {
+    return { result: job.name === 'stamp' ? await stamp(job.request) : outline(job.request) };
+  } catch (error) {
+    return { error };
+  }
+}
+
+addEventListener('message', ({ data, ports: [port] }: MessageEvent<Job>) =>
+  perform(data).then((reply) => port?.postMessage(reply)),
+);
