@@ -4,8 +4,8 @@ import type { PdfDocument } from './document.ts';
 import { fitBitmap, type PageSize } from './geometry.ts';
 import type { EngineThread } from './thread.ts';
 
-/** Drawing into a used canvas is far cheaper than making one, so some are kept: up to 40 MB of them. */
-const MAX_SPARE_PIXELS = 10_000_000;
+/** Drawing into a used canvas is far cheaper than making one, so some are kept: up to 25 MB of them. */
+const MAX_SPARE_PIXELS = 6_200_000;
 
 export interface PageCanvas {
   element: HTMLCanvasElement;
@@ -40,12 +40,13 @@ function takeCanvas(thread: EngineThread, size: PageSize): Canvas {
   return { id, element, thread, size };
 }
 
+/** A new canvas is slow for its first few pictures, so the old ones stay. */
 function giveBack(canvas: Canvas): void {
   canvas.element.remove();
   spare.push(canvas);
   while (spare.reduce((pixels, { size }) => pixels + size.width * size.height, 0) > MAX_SPARE_PIXELS) {
-    const oldest = spare.shift();
-    oldest?.thread.tell('dropCanvas', { canvas: oldest.id });
+    const latest = spare.pop();
+    latest?.thread.tell('dropCanvas', { canvas: latest.id });
   }
 }
 

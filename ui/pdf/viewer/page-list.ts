@@ -7,8 +7,8 @@ import { clampScrollTop, createSmoothScroller, SCROLL_KEYS } from './smooth-scro
 import { wheelDeltaPixels } from './zoom.ts';
 
 const SCROLLING_ENDS_MS = 160;
-/** After a jump to other pages, what is drawn ahead waits so long for what is in view. */
-const NEIGHBOURS_AFTER_MS = 100;
+/** After a jump to other pages, what is drawn ahead waits so long: the student may jump on. */
+const NEIGHBOURS_AFTER_MS = 250;
 const RING_MS = 1200;
 const RING = { outline: '2px solid var(--accent-text)', outlineOffset: '2px' };
 
