@@ -27,18 +27,28 @@ async function timeOfNextSave(): Promise<number> {
 await using app = await openUnwatchedWindow(1);
 const store = openStore(app.userData);
 const lecture = await lecturePdf({ pages: 100, megabytes: 10 });
-const [unmarked = '', marked = ''] = [1, 2].map(() => store.addDocument(lecture, 100));
 const strokes = handwriting(STROKES, { perRow: 15, rowHeight: 54, points: 50 });
-for (let page_no = 1; page_no <= 100; page_no++) {
-  store.database.mutate('annotations', { document_id: marked, page_no, strokes });
-}
+const addMarked = () => {
+  const document_id = store.addDocument(lecture, 100);
+  for (let page_no = 1; page_no <= 100; page_no++)
+    store.database.mutate('annotations', { document_id, page_no, strokes });
+  return document_id;
+};
+const [unmarked = '', ...otherUnmarked] = [1, 2, 3, 4].map(() => store.addDocument(lecture, 100));
+const [marked = '', ...otherMarked] = [1, 2, 3].map(addMarked);
 await countAsIndexed(store);
 await store.close();
+
+const withMarks = new Set<string>([marked, ...otherMarked]);
 
 async function timeToOpen(id: string): Promise<number> {
   await app.evaluate(async (home) => history.pushState({}, '', home), '/courses');
   await pause(700);
-  return app.evaluate(timeToPicture, { path: `/study/${id}`, page: 1, marks: id === marked ? STROKES : 0 });
+  return app.evaluate(timeToPicture, {
+    path: `/study/${id}`,
+    page: 1,
+    marks: withMarks.has(id) ? STROKES : 0,
+  });
 }
 
 async function timeToSaveStroke(row: number): Promise<number> {
@@ -58,8 +68,13 @@ async function timeToSaveStroke(row: number): Promise<number> {
 }
 
 await timeToOpen(unmarked);
-const unstamped = await timeToOpen(marked);
-const stamping = await app.evaluate(timeOfNextSave, null);
+// None of these was ever opened before, which takes longer.
+const [unseen, unstamped, stamping]: [number[], number[], number[]] = [[], [], []];
+for (const [index, id] of [marked, ...otherMarked].entries()) {
+  unseen.push(await timeToOpen(otherUnmarked[index] ?? ''));
+  unstamped.push(await timeToOpen(id));
+  stamping.push(await app.evaluate(timeOfNextSave, null));
+}
 const [plain, stamped, saves]: [number[], number[], number[]] = [[], [], []];
 while (stamped.length < 5) {
   plain.push(await timeToOpen(unmarked));
@@ -68,11 +83,15 @@ while (stamped.length < 5) {
 await app.evaluate(async (pen) => document.querySelector<HTMLElement>(pen)?.click(), '[aria-label="Pen"]');
 while (saves.length < 5) saves.push(await timeToSaveStroke(saves.length));
 
-const limit = 1.3 * median(plain);
 const print = (name: string, value: number, limit?: number) =>
   printFigure({ name, value, limit, unit: 'ms' });
 print('from opening an unmarked lecture to its first page', median(plain));
-print('the same with handwriting on every page, until that is shown too', median(stamped), limit);
-print('the same when all pages must be stamped again', unstamped, limit);
-print('that stamping, which goes on behind', stamping);
+print(
+  'the same with handwriting on every page, until that is shown too',
+  median(stamped),
+  1.3 * median(plain),
+);
+print('from opening an unmarked lecture for the first time to its first page', median(unseen));
+print('the same when all pages must be stamped', median(unstamped), 1.3 * median(unseen));
+print('that stamping, which goes on behind', median(stamping));
 print('one stroke there, from "Saving…" to "Saved"', median(saves), 100);
