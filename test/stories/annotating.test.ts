@@ -43,7 +43,7 @@ async function holdNextSave(page: Page) {
     const { postMessage } = Worker.prototype;
     const held = new Promise<() => void>((hold) => {
       Worker.prototype.postMessage = function (this: Worker, ...parts: Parameters<typeof postMessage>) {
-        if (!parts[0].shapes) return postMessage.apply(this, parts);
+        if (parts[0].name !== 'stamp') return postMessage.apply(this, parts);
         Worker.prototype.postMessage = postMessage;
         hold(() => postMessage.apply(this, parts));
       } as typeof postMessage;
