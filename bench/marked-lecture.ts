@@ -34,21 +34,19 @@ const addMarked = () => {
     store.database.mutate('annotations', { document_id, page_no, strokes });
   return document_id;
 };
-const [unmarked = '', ...otherUnmarked] = [1, 2, 3, 4].map(() => store.addDocument(lecture, 100));
-const [marked = '', ...otherMarked] = [1, 2, 3].map(addMarked);
+const unmarked = store.addDocument(lecture, 100);
+const marked = addMarked();
+const neverOpened = [marked, addMarked(), addMarked()].map((withMarks) => ({
+  withMarks,
+  without: store.addDocument(lecture, 100),
+}));
 await countAsIndexed(store);
 await store.close();
 
-const withMarks = new Set<string>([marked, ...otherMarked]);
-
-async function timeToOpen(id: string): Promise<number> {
+async function timeToOpen(id: string, marks = 0): Promise<number> {
   await app.evaluate(async (home) => history.pushState({}, '', home), '/courses');
   await pause(700);
-  return app.evaluate(timeToPicture, {
-    path: `/study/${id}`,
-    page: 1,
-    marks: withMarks.has(id) ? STROKES : 0,
-  });
+  return app.evaluate(timeToPicture, { path: `/study/${id}`, page: 1, marks });
 }
 
 async function timeToSaveStroke(row: number): Promise<number> {
@@ -68,17 +66,16 @@ async function timeToSaveStroke(row: number): Promise<number> {
 }
 
 await timeToOpen(unmarked);
-// None of these was ever opened before, which takes longer.
 const [unseen, unstamped, stamping]: [number[], number[], number[]] = [[], [], []];
-for (const [index, id] of [marked, ...otherMarked].entries()) {
-  unseen.push(await timeToOpen(otherUnmarked[index] ?? ''));
-  unstamped.push(await timeToOpen(id));
+for (const { withMarks, without } of neverOpened) {
+  unseen.push(await timeToOpen(without));
+  unstamped.push(await timeToOpen(withMarks, STROKES));
   stamping.push(await app.evaluate(timeOfNextSave, null));
 }
 const [plain, stamped, saves]: [number[], number[], number[]] = [[], [], []];
 while (stamped.length < 5) {
   plain.push(await timeToOpen(unmarked));
-  stamped.push(await timeToOpen(marked));
+  stamped.push(await timeToOpen(marked, STROKES));
 }
 await app.evaluate(async (pen) => document.querySelector<HTMLElement>(pen)?.click(), '[aria-label="Pen"]');
 while (saves.length < 5) saves.push(await timeToSaveStroke(saves.length));
