@@ -34,6 +34,7 @@ printFigure({
 // With a second of idleness in place of the program's minutes.
 const profile = join(app.userData, 'idle');
 const hidden = new HiddenPages(profile, 1000);
+hidden.prepare();
 const serve = async () => new Response(html, { headers: { 'content-type': 'text/html' } });
 await hidden.with({ url: `${appOrigin}/`, serve, limitMs: 30_000 }, (page) =>
   page.print({ landscape: false, footer: '' }),

@@ -6,7 +6,7 @@ import { join } from 'node:path';
 
 const { mode, program, ownFolders } = process.argv.includes('--demo')
   ? { mode: 'production', program: 'dist/demo/demo.js', ownFolders: ['test'] }
-  : { mode: 'real-use', program: 'dist/main/index.js', ownFolders: [] };
+  : { mode: 'real-use', program: 'dist/main/index.cjs', ownFolders: [] };
 
 /** In the folder that every build empties, so that another kind of build is never taken for this one. */
 const stamp = 'dist/renderer/.built-from';

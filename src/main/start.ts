@@ -18,7 +18,7 @@ export async function runMivex(surroundings: Surroundings): Promise<number> {
     desktop = await platform.start({ name: 'Mivex', userData });
     if (!desktop) return 0;
     // The window takes longest, so all else loads while it comes. It would stand empty through a `beforeWindow`.
-    if (!beforeWindow) await desktop.prepareWindow(windowLook);
+    await desktop.prepare(beforeWindow ? undefined : windowLook);
     const { openHost, openWindow } = await import('./open-host.ts');
     const host = await openHost(desktop, surroundings);
     await beforeWindow?.(host);

@@ -46,7 +46,7 @@ export async function openMeasuredProgram() {
   const env = { ...process.env, MIVEX_USER_DATA: userData, PATH: folder + delimiter + process.env.PATH };
   const ended = new AbortController();
 
-  function start({ command = [process.execPath, 'dist/main/index.js'], browserFlags = '' } = {}) {
+  function start({ command = [process.execPath, 'dist/main/index.cjs'], browserFlags = '' } = {}) {
     const [program = '', ...options] = command;
     rmSync(portFile, { force: true });
     const started = Date.now();
