@@ -37,17 +37,6 @@ function useWantedWidth() {
   return [width, watch] as const;
 }
 
-/** Without a blob, which would go through the browser's busy process and back. */
-async function decoded(jpeg: Uint8Array, resizeWidth: number): Promise<ImageBitmap> {
-  const decoder = new ImageDecoder({ data: jpeg.slice(), type: 'image/jpeg' });
-  try {
-    const { image } = await decoder.decode();
-    return await createImageBitmap(image, { resizeWidth }).finally(() => image.close());
-  } finally {
-    decoder.close();
-  }
-}
-
 /** A canvas, since it gives its pixels back when it goes; those of an image stay in the browser's cache. */
 function Picture({ documentId, width }: { documentId: string; width: number }) {
   const canvas = useRef<HTMLCanvasElement>(null);
@@ -64,7 +53,7 @@ function Picture({ documentId, width }: { documentId: string; width: number }) {
       if (canvas.current && distanceFromView(canvas.current) > 0)
         await scheduler.postTask(() => {}, { priority: 'background' });
       if (unwanted.signal.aborted) return;
-      const bitmap = await decoded(jpeg, width);
+      const bitmap = await createImageBitmap(await new Response(jpeg.slice()).blob(), { resizeWidth: width });
       if (unwanted.signal.aborted || !canvas.current) return bitmap.close();
       Object.assign(canvas.current, { width: bitmap.width, height: bitmap.height });
       canvas.current.getContext('bitmaprenderer')?.transferFromImageBitmap(bitmap);
