@@ -5,13 +5,15 @@ type Modules = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
 
 const groups = new Map<string, Set<string>>();
 
-/** The module and all that it imports, however far, but for what it loads later. */
-function loadedWith(entry: string, modules: Modules): Set<string> {
+/** The module and all that it imports, however far; with `later` also what it loads only at need. */
+function loadedWith(entry: string, modules: Modules, { later = false } = {}): Set<string> {
   const known = groups.get(entry);
   if (known) return known;
   const group = new Set([resolve('ui', entry)]);
   for (const id of group) {
-    for (const imported of modules.getModuleInfo(id)?.importedIds ?? []) group.add(imported);
+    const { importedIds = [], dynamicallyImportedIds = [] } = modules.getModuleInfo(id) ?? {};
+    for (const imported of later ? [...importedIds, ...dynamicallyImportedIds] : importedIds)
+      group.add(imported);
   }
   groups.set(entry, group);
   return group;
@@ -22,8 +24,9 @@ function loadedWith(entry: string, modules: Modules): Set<string> {
  * of every few lines that screens share, and the browser takes a millisecond or two for each.
  */
 export function pieceOf(id: string, modules: Modules): string | null {
+  // That is a page of its own, in which the window's scripts may not run.
+  if (loadedWith('parser/main.ts', modules, { later: true }).has(id)) return null;
   const isPartOf = (entry: string) => loadedWith(entry, modules).has(id);
-  if (isPartOf('parser/main.ts')) return null; // a page of its own
   if (isPartOf('main.tsx')) return 'start';
   return isPartOf('courses/index.ts') && isPartOf('library/index.ts') ? 'screens' : null;
 }
