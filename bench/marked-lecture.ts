@@ -73,7 +73,7 @@ for (const { withMarks, without } of neverOpened) {
   stamping.push(await app.evaluate(timeOfNextSave, null));
 }
 const [plain, stamped, saves]: [number[], number[], number[]] = [[], [], []];
-while (stamped.length < 5) {
+while (stamped.length < 9) {
   plain.push(await timeToOpen(unmarked));
   stamped.push(await timeToOpen(marked, STROKES));
 }
