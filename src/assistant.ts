@@ -28,7 +28,8 @@ export const assistantChatKey = (scope: AssistantScope, conversationId?: string)
   `${assistantScopeKey(scope)}:${conversationId ?? 'default'}`;
 
 const visible = /[^\s\p{Default_Ignorable_Code_Point}]/u;
-const unreadable = /\p{Surrogate}|(?![\t\n\r])\p{Control}/u;
+/** A control character is mostly what is left of a formula's backslash, as in "\frac". */
+export const unreadable = /\p{Surrogate}|(?![\t\n\r])\p{Control}/u;
 const isQuestion = (question: string) =>
   question.length <= 4000 && visible.test(question) && !unreadable.test(question.trim());
 

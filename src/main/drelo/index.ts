@@ -2,7 +2,6 @@ export {
   type CourseNews,
   calendarExtractor,
   deadlineKey,
-  normalize,
   quoted,
   validDate,
 } from './dates/index.ts';

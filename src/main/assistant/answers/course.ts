@@ -4,8 +4,9 @@ import type { AssistantCitation } from '#contracts/assistant';
 import type { DreloCourse } from '#contracts/drelo';
 import { courseAnswerInstruction } from '#core/prompts/assistant/material-answers';
 import { text } from '#messages/text';
+import { singleSpaced } from '#shared/plain-words';
 import { SEOUL_TIME_ZONE, seoulIso } from '#shared/seoul';
-import { normalize, quoted } from '../../drelo/index.ts';
+import { quoted } from '../../drelo/index.ts';
 import type { MessagePart } from '../../model/index.ts';
 import {
   announcementCitations,
@@ -213,7 +214,7 @@ function handleOfQuote(
   const holdsQuote = (hit: RetrievalHit) =>
     hit.source.id === sourceId &&
     (!page || hit.page === page) &&
-    normalize(hit.excerpt).includes(normalize(excerpt)) &&
+    singleSpaced(hit.excerpt).includes(singleSpaced(excerpt)) &&
     quoted(hit.source, excerpt);
   return [...evidence].find(([, hit]) => holdsQuote(hit))?.[0] ?? '';
 }

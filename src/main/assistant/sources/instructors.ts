@@ -2,7 +2,7 @@
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import type { Row } from '#contracts/tables';
 import { type Locale, text } from '#messages/text';
-import { normalize } from '../../drelo/index.ts';
+import { singleSpaced } from '#shared/plain-words';
 import type { SourceParts } from './parts.ts';
 import { documentSource, recordUrl, supersededDocumentIds } from './source.ts';
 
@@ -107,7 +107,7 @@ export function instructorAnswer(
   locale: Locale,
 ): AssistantAnswerRecord | undefined {
   const found = profiles.flatMap(({ title, instructors, complete }) => {
-    const names = new Set(instructors.map(({ name }) => normalize(name).toLowerCase()));
+    const names = new Set(instructors.map(({ name }) => singleSpaced(name).toLowerCase()));
     return complete && names.size === 1 && instructors[0] ? { title, ...instructors[0] } : [];
   });
   if (!found.length || found.length < profiles.length) return undefined;

@@ -1,8 +1,9 @@
 // What the payloads of the record tools have in common. Each is sized for a prompt, whatever the store holds.
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { extractionStatusMeaning } from '#core/prompts/assistant/records';
+import { singleSpaced } from '#shared/plain-words';
 import { kstNow, SEOUL_TIME_ZONE } from '#shared/seoul';
-import { type DreloStore, normalize, validDate } from '../../drelo/index.ts';
+import { type DreloStore, validDate } from '../../drelo/index.ts';
 import { sourceLink } from './source.ts';
 
 /** Of any one record. */
@@ -75,10 +76,10 @@ export const paragraphsOf = (text: string) => text.split(/\n\s*\n/);
 
 /** The paragraphs that hold a quote, or a piece of one that runs across a break. */
 export function quotedParagraphs(text: string, quotes: string[]): string[] {
-  const wanted = quotes.map(normalize).filter(({ length }) => length >= MIN_QUOTE_LENGTH);
+  const wanted = quotes.map(singleSpaced).filter(({ length }) => length >= MIN_QUOTE_LENGTH);
   if (!wanted.length) return [];
   const paragraphs = paragraphsOf(text);
-  const flat = paragraphs.map(normalize);
+  const flat = paragraphs.map(singleSpaced);
   const joined = flat.join(' ');
   const found: { from: number; to: number }[] = [];
   for (const quote of wanted) {

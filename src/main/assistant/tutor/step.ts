@@ -1,14 +1,12 @@
 // One call of the model: it answers, or asks for more of the file or the course.
 import * as z from 'zod';
+import { unreadable } from '#contracts/assistant';
 import { tutorInstruction } from '#core/prompts/tutor';
 import type { MessagePart } from '../../model/index.ts';
 import { handleAt } from './citations.ts';
 import type { TutorEvidence, TutorTurn } from './state.ts';
 
 const MAX_TEXT_LENGTH = 16_000;
-
-/** A control character is mostly what is left of a formula's backslash, as in "\frac". */
-const unreadable = /\p{Surrogate}|(?![\t\n\r])\p{Control}/u;
 
 const answerSchema = z.strictObject({
   action: z.literal('answer'),

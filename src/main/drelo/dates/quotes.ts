@@ -1,5 +1,6 @@
 // What a quote proves: that it stands in its source, and which dates it names.
 import type { DreloSource } from '#contracts/drelo';
+import { singleSpaced } from '#shared/plain-words';
 import { matchesOf } from './matches.ts';
 
 const SHORTEST_QUOTE = 6;
@@ -16,9 +17,6 @@ const datePatterns = [
   new RegExp(String.raw`\b(?<day>\d\d?)\s+${monthName}${yearAfter}\b`, 'gi'),
 ];
 
-/** Single spaces are left in place, which makes it several times quicker on a long text. */
-export const normalize = (text: string) => text.replace(/\s{2,}|[^\S ]/g, ' ').trim();
-
 /** Many candidates quote one long syllabus. The store never changes a source in place. */
 const normalTexts = new WeakMap<object, string>();
 /** Quotes mostly come in the order of their source, so the search goes on from the last one. */
@@ -32,9 +30,9 @@ export function quoted(source: Pick<DreloSource, 'title' | 'text'>, quote: strin
     lastPlaces.set(source, place);
     return true;
   }
-  const text = normalTexts.get(source) ?? normalize(`${source.title}\n${source.text}`);
+  const text = normalTexts.get(source) ?? singleSpaced(`${source.title}\n${source.text}`);
   normalTexts.set(source, text);
-  return text.includes(normalize(quote));
+  return text.includes(singleSpaced(quote));
 }
 
 export function validDate(date: string): boolean {

@@ -1,6 +1,7 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { singleSpaced } from '#shared/plain-words';
 import { calendarRanges } from './clock-times.ts';
-import { dateInEvidence, normalize, quoted, referenceYear, validDate } from './quotes.ts';
+import { dateInEvidence, quoted, referenceYear, validDate } from './quotes.ts';
 
 const doubts = /\b(?:cancel|postpon|reschedul)|\b(?:tentative|changed)\b|subject to change|취소|연기|변경/i;
 
@@ -19,7 +20,7 @@ export function recoverCalendarRange(event: DreloEvent, source: DreloSource | un
     source.title === title;
   if (!isOwnAnnouncement || !quoted(source, evidence) || doubts.test(source.text)) return event;
 
-  const quote = normalize(evidence).replace(/^the /i, '');
+  const quote = singleSpaced(evidence).replace(/^the /i, '');
   const opening = `${title.toLowerCase()} will be held on `;
   const [range, ...others] = calendarRanges(quote);
   if (!quote.toLowerCase().startsWith(opening) || others.length > 0) return event;

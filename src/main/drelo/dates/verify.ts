@@ -1,8 +1,9 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { singleSpaced } from '#shared/plain-words';
 import { digest } from '../../local/digest.ts';
 import { type ClockRange, calendarRanges, timeInEvidence } from './clock-times.ts';
 import { assignmentEvents, replacedSourceId } from './deadlines.ts';
-import { dateInEvidence, normalize, quoted, referenceYear, validDate } from './quotes.ts';
+import { dateInEvidence, quoted, referenceYear, validDate } from './quotes.ts';
 import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarAnswer, Candidate } from './schemas.ts';
 
@@ -99,7 +100,7 @@ function merge(held: DreloEvent, next: DreloEvent): DreloEvent {
 }
 
 function repeats(event: DreloEvent, deadline: DreloEvent): boolean {
-  const titleOf = ({ title }: DreloEvent) => normalize(title).toLowerCase();
+  const titleOf = ({ title }: DreloEvent) => singleSpaced(title).toLowerCase();
   return (
     event.kind === 'assignment' &&
     !event.supersedesSourceId &&
