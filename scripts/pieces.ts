@@ -3,10 +3,13 @@ import type { Rolldown } from 'vite';
 
 type Modules = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
 
-const groups = new Map<string, Set<string>>();
+/** Of one build: the next may have other imports. */
+const groupsOf = new WeakMap<Modules, Map<string, Set<string>>>();
 
 /** The module and all that it imports, however far; with `later` also what it loads only at need. */
 function loadedWith(entry: string, modules: Modules, { later = false } = {}): Set<string> {
+  const groups = groupsOf.get(modules) ?? new Map<string, Set<string>>();
+  groupsOf.set(modules, groups);
   const known = groups.get(entry);
   if (known) return known;
   const group = new Set([resolve('ui', entry)]);
@@ -24,7 +27,7 @@ function loadedWith(entry: string, modules: Modules, { later = false } = {}): Se
  * of every few lines that screens share, and the browser takes a millisecond or two for each.
  */
 export function pieceOf(id: string, modules: Modules): string | null {
-  // That is a page of its own, in which the window's scripts may not run.
+  // The parser is a page of its own, in which the window's scripts may not run.
   if (loadedWith('parser/main.ts', modules, { later: true }).has(id)) return null;
   const isPartOf = (entry: string) => loadedWith(entry, modules).has(id);
   if (isPartOf('main.tsx')) return 'start';
