@@ -156,6 +156,7 @@ export function openWindow(host: Host): void {
     serve: (request) => serveAppScheme(request, scheme),
     onRequest: registerHandlers(host),
     onLoad() {
+      host.chatGPT.started?.cancel(); // nobody else could: the page that began the sign-in is gone
       refreshMenu(host);
       host.workingPdf.expectLecture();
     },

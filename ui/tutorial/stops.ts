@@ -28,10 +28,9 @@ export interface Stop {
 const marked = (name: string) => `[data-tutorial-target="${name}"]`;
 const evenly = (pixels: number): Edges => ({ top: pixels, right: pixels, bottom: pixels, left: pixels });
 const action = m.tutorial_next;
-const inLibrary = { screen: 'library', selector: marked('library-overview') } as const;
+const inLibrary = { screen: 'library', alsoOn: 'course', selector: marked('library-overview') } as const;
 const whereFilesAre = {
   ...inLibrary,
-  alsoOn: 'course',
   selector: `${inLibrary.selector}, .desktop-page .course-page`,
 } as const;
 const inStudy = { screen: 'study', inside: 'below-header', action } as const;
