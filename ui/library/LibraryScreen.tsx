@@ -36,12 +36,15 @@ const dropDocumentOrSelection =
   ({ library }: LibraryView, selection: Selection) =>
   (id: string, location: LibraryLocation, { onCourse = false } = {}) => {
     const dragged = library.documents.find((doc) => doc.id === id);
-    if (!dragged || isAt(dragged, location)) return;
-    if (selection.keys.has(id) && selection.documents.length > 1) {
+    if (!dragged) return;
+    const isGroup = selection.keys.has(id) && selection.documents.length > 1;
+    const moved = isGroup ? selection.documents : [dragged];
+    if (moved.every((doc) => isAt(doc, location))) return;
+    if (isGroup) {
       selection.clear();
-      moveDocumentsTo(selection.documents, location, m.library_err_move_selected());
+      moveDocumentsTo(moved, location, m.library_err_move_selected());
     } else if (onCourse) changeDocumentCourse(dragged, location.courseId, library.terms);
-    else moveDocumentsTo([dragged], location, m.library_err_move());
+    else moveDocumentsTo(moved, location, m.library_err_move());
   };
 
 function useTimetableWarmUp(termId: string | undefined): void {

@@ -63,10 +63,10 @@ export function useEditorKeys(
   }
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!isEnabled || !hasKeys.current || takesKeys(event.target)) return;
+    if (!isEnabled || !hasKeys.current || takesKeys(event.target) || isDialogOrMenuOpen()) return;
     const action = historyAction(event);
     if (action) editor[action]();
-    else if (event.defaultPrevented || isComposing(event) || isDialogOrMenuOpen()) return;
+    else if (event.defaultPrevented || isComposing(event)) return;
     else if (!runKey(event, editor, onEscape)) return letPagesScroll(event);
     event.preventDefault();
     event.stopPropagation();

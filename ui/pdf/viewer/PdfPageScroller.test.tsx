@@ -139,6 +139,13 @@ test('a hidden view refuses jumps, and resumes when it is shown', async () => {
   await expect.poll(() => seen.current).toBe(12);
 });
 
+test('a jump is carried out, and ends, in a lecture that fits the view whole', async () => {
+  const { jump } = await read({ bytes: lecturePdf({ pages: 2 }) });
+  const arrived = vi.fn();
+  expect(jump(2, { follow: true, onFollowEnd: arrived })).toBe(true);
+  await expect.poll(() => arrived).toHaveBeenCalledOnce();
+});
+
 test('following the notes skips no page and ends once, also when the student interrupts it', async () => {
   const { jump, seen } = await read();
   const arrived = vi.fn();

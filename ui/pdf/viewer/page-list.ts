@@ -110,7 +110,7 @@ export class PageList {
 
   readonly jump: PdfJump = (page, options = {}) => {
     const { area, pageCount, pageWidth } = this.column;
-    if (pageWidth <= 0 || (pageCount > 1 && area.scrollHeight <= area.clientHeight)) return false;
+    if (pageWidth <= 0) return false;
     // A view that has just been shown resumes first, or it would do so after the jump.
     if (this.#place?.pageWidth !== pageWidth) this.measure();
     const box = this.column.box(clampPage(page, pageCount));
