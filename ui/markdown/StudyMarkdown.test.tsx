@@ -143,6 +143,8 @@ test('blocks of a long text keep their height out of sight, also when its width 
   for (const view of [show('pulse ', 600), show('pulse ', 300), show('spectrum ', 300)]) {
     await screen.rerender(view);
     await untilShown();
+    // A new width is noticed in the first frame, and taken up in the next.
+    for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame);
     await expect.poll(() => prose().querySelectorAll(':scope > [data-laid-out]').length).toBe(120);
     const height = prose().offsetHeight;
     for (const block of prose().children) block.removeAttribute('data-laid-out');
