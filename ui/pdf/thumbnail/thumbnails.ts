@@ -9,8 +9,10 @@ const THUMBNAIL_MAX_WIDTH = 720;
 /** Widths go in steps, so that resizing the window seldom draws anew. */
 const WIDTH_STEP = 120;
 
-/** By document; each some ten kilobytes. No blobs: `new Blob` stops the page for milliseconds. */
+/** By document, those that were asked for last. No blobs: `new Blob` stops the page for milliseconds. */
 const drawn = new Map<string, { jpeg: Uint8Array; width: number }>();
+/** Each takes some tens of kilobytes, and the host has the others. */
+const MOST_IN_MEMORY = 200;
 /** By document, why the engine gave up on it. Another try would hold up the others as long again. */
 const failures = new Map<string, unknown>();
 
@@ -31,6 +33,13 @@ function inTurn(work: () => Promise<Uint8Array>): Promise<Uint8Array> {
   return done;
 }
 
+function remember(documentId: string, picture: { jpeg: Uint8Array; width: number }): void {
+  drawn.delete(documentId);
+  drawn.set(documentId, picture);
+  const [oldest = ''] = drawn.keys();
+  if (drawn.size > MOST_IN_MEMORY) drawn.delete(oldest);
+}
+
 /** In device pixels, for a box of this width. */
 export const thumbnailWidth = (boxWidth: number) =>
   Math.min(Math.ceil((boxWidth * devicePixelRatio) / WIDTH_STEP) * WIDTH_STEP, THUMBNAIL_MAX_WIDTH);
@@ -48,7 +57,7 @@ export async function loadThumbnail(
   // Asked before the file is read, so that a change in between makes the picture out of date.
   const { revision, picture } = await workingPdf.keptThumbnail(documentId);
   if (picture && picture.width >= width) {
-    drawn.set(documentId, picture);
+    remember(documentId, picture);
     return picture.jpeg;
   }
   return inTurn(async () => {
@@ -61,7 +70,7 @@ export async function loadThumbnail(
       },
     );
     const jpeg = new Uint8Array(await blob.arrayBuffer());
-    drawn.set(documentId, { jpeg, width });
+    remember(documentId, { jpeg, width });
     // One that isn't kept is drawn again at the next start.
     workingPdf.keepThumbnail({ id: documentId, revision, width, jpeg }).catch(() => {});
     return jpeg;
