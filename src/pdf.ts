@@ -35,7 +35,12 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
     annotations: pageSchema,
     appearances,
   }),
-  z.strictObject({ action: z.literal('marks'), id, page: z.int().check(z.positive()) }),
+  z.strictObject({
+    action: z.literal('marks'),
+    id,
+    page: z.int().check(z.positive()),
+    known: z.optional(textOf(64, 64)),
+  }),
   z.strictObject({ action: z.literal('expectSave'), id, revision: textOf(64, 64), appearances }),
   z.strictObject({ action: z.literal('thumbnail'), id }),
   z.strictObject({
@@ -87,6 +92,13 @@ export interface StoredMarks {
   highlights: string;
 }
 
+export interface MarksAnswer {
+  /** The SHA-256 of the marks. */
+  hash: string;
+  /** Missing while they are those that the request names as known: a full page takes long to arrive. */
+  marks?: StoredMarks;
+}
+
 export interface KeptThumbnail {
   /** Of the stored file as it is now. A new picture is kept under it. */
   revision: string;
@@ -96,7 +108,7 @@ export interface KeptThumbnail {
 
 export interface PdfAnswers {
   /** Null for a page without any. */
-  marks: StoredMarks | null;
+  marks: MarksAnswer | null;
   thumbnail: KeptThumbnail;
   keepThumbnail: null;
   expectSave: null;

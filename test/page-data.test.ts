@@ -5,7 +5,7 @@ import { expect, test, vi } from 'vitest';
 import type { LocalFileRequest } from '#contracts/local-client';
 import type { LocalQuery } from '#contracts/local-query';
 import { EMPTY_PAGE_ANNOTATIONS } from '#core/schemas/annotations';
-import { PdfRecords } from '../src/main/local/working-pdf/records.ts';
+import { type MarksRequest, PdfRecords } from '../src/main/local/working-pdf/records.ts';
 import { annotationSavesEnded, flushAnnotationSaves, loadPageAnnotations } from '../ui/data/annotations.ts';
 import { createDocuments, deleteDocument, documents, listDocuments } from '../ui/data/documents.ts';
 import { flashcardStore } from '../ui/data/flashcards.ts';
@@ -26,7 +26,7 @@ function openPage() {
   const mivexLocal = {
     query: async (query: LocalQuery) => backend.database.execute(query),
     files: async (request: LocalFileRequest) => backend.files.execute(request),
-    pdf: async ({ id, page }: { id: string; page: number }) => records.marks(id, page),
+    pdf: async (request: MarksRequest) => records.marks(request),
   };
   vi.stubGlobal('window', { mivexLocal });
   const stored = () =>
@@ -105,6 +105,7 @@ test('marks load after the last save, and a damaged mark harms no other', async 
   database.db.prepare('UPDATE annotations SET strokes = ?').run(JSON.stringify(strokes));
   const loaded = await loadPageAnnotations(id, 1);
   expect(loaded.strokes).toEqual([whole, stroke({ x: 1, y: 2, pressure: 0.5 })]);
+  expect(await loadPageAnnotations(id, 1)).toBe(loaded);
 });
 
 test('notes name the pages that were marked after they were made', async () => {

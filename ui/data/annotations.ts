@@ -44,32 +44,15 @@ function readStroke(stroke: unknown): Stroke | undefined {
   return data && { ...data, points };
 }
 
-export const readMarks = (stored: StoredMarks | null): PageAnnotations => ({
-  strokes: readable(readStroke, stored?.strokes),
-  texts: readable((text) => TextBoxSchema.safeParse(text).data, stored?.texts),
-  highlights: readable((highlight) => PdfHighlightSchema.safeParse(highlight).data, stored?.highlights),
+export const readMarks = (stored: StoredMarks): PageAnnotations => ({
+  strokes: readable(readStroke, stored.strokes),
+  texts: readable((text) => TextBoxSchema.safeParse(text).data, stored.texts),
+  highlights: readable((highlight) => PdfHighlightSchema.safeParse(highlight).data, stored.highlights),
 });
 
-interface KnownMarks {
-  key: string;
-  stored: StoredMarks;
-  marks: PageAnnotations;
-}
-
 const MOST_KNOWN = 12;
-/** The latest last. A page to which the student comes back needs neither decoding nor outlining again. */
-let known: KnownMarks[] = [];
-
-function knownMarks(key: string, stored: StoredMarks): PageAnnotations {
-  const isCurrent = (page: KnownMarks) =>
-    page.stored.strokes === stored.strokes &&
-    page.stored.texts === stored.texts &&
-    page.stored.highlights === stored.highlights;
-  const before = known.find((page) => page.key === key);
-  const marks = before && isCurrent(before) ? before.marks : readMarks(stored);
-  known = [...known.filter((page) => page !== before), { key, stored, marks }].slice(-MOST_KNOWN);
-  return marks;
-}
+/** By document and page, the latest last. A page to which the student comes back is decoded and outlined already. */
+const known = new Map<string, { hash: string; marks: PageAnnotations }>();
 
 export async function annotationSavesEnded(documentId: string): Promise<void> {
   while (runningSaves(documentId).length) await Promise.all(runningSaves(documentId));
@@ -77,6 +60,14 @@ export async function annotationSavesEnded(documentId: string): Promise<void> {
 
 /** Page by page: a semester's handwriting in one lecture takes seconds to decode. */
 export async function loadPageAnnotations(documentId: string, page: number): Promise<PageAnnotations> {
-  const stored = await workingPdf.marks(documentId, page);
-  return stored ? knownMarks(`${documentId}:${page}`, stored) : EMPTY_PAGE_ANNOTATIONS;
+  const key = `${documentId}:${page}`;
+  const before = known.get(key);
+  const answer = await workingPdf.marks(documentId, page, before?.hash);
+  known.delete(key);
+  if (!answer) return EMPTY_PAGE_ANNOTATIONS;
+  const marks = answer.marks ? readMarks(answer.marks) : before?.marks;
+  if (!marks) throw new Error('The marks were neither sent nor known.');
+  known.set(key, { hash: answer.hash, marks });
+  for (const oldest of [...known.keys()].slice(0, -MOST_KNOWN)) known.delete(oldest);
+  return marks;
 }

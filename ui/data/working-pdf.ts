@@ -8,7 +8,7 @@ type Thumbnail = Omit<Extract<PdfRequest, { action: 'keepThumbnail' }>, 'action'
 export const workingPdf = {
   read: (id: string) => mivexLocal().pdf({ action: 'read', id }),
   save: (page: PageSave) => mivexLocal().pdf({ action: 'save', ...page }),
-  marks: (id: string, page: number) => mivexLocal().pdf({ action: 'marks', id, page }),
+  marks: (id: string, page: number, known?: string) => mivexLocal().pdf({ action: 'marks', id, page, known }),
   expectSave: (page: Omit<PageSave, 'page' | 'annotations'>) =>
     mivexLocal().pdf({ action: 'expectSave', ...page }),
   keptThumbnail: (id: string) => mivexLocal().pdf({ action: 'thumbnail', id }),

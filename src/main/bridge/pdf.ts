@@ -17,7 +17,7 @@ export const pdfHandlers = ({ workingPdf, database, desktop, window, scheduleAss
       }
       if (request.action === 'marks') {
         scheduleAssistantIndex();
-        return workingPdf.marks(request.id, request.page);
+        return workingPdf.marks(request);
       }
       const path = workingPdf.path(request.id);
       if (request.action === 'thumbnail') return keptThumbnail(database, request.id, path);
