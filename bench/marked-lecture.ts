@@ -36,7 +36,7 @@ const addMarked = () => {
 };
 const unmarked = store.addDocument(lecture, 100);
 const marked = addMarked();
-const neverOpened = [marked, addMarked(), addMarked()].map((withMarks) => ({
+const neverOpened = [marked, ...Array.from({ length: 6 }, addMarked)].map((withMarks) => ({
   withMarks,
   without: store.addDocument(lecture, 100),
 }));
