@@ -56,10 +56,14 @@ function rowsOf(
   const sql = `SELECT ${selection.columns}, ${columnName(table, key)} ${from}`;
   return (database, keys) => {
     const rows = database.read(table, sql, [JSON.stringify(keys)]);
-    const groups = new Map<unknown, AnyRow[]>(keys.map((each) => [each, []]));
-    for (const [index, shaped] of project(database, rows, selection).entries())
-      groups.get(rows[index]?.[key])?.push(shaped);
-    return (each) => (key === 'id' ? (groups.get(each)?.[0] ?? null) : groups.get(each));
+    const groups = new Map<unknown, AnyRow[]>(); // of the keys that have any: a library has thousands that don't
+    for (const [index, shaped] of project(database, rows, selection).entries()) {
+      const owner = rows[index]?.[key];
+      const group = groups.get(owner);
+      if (group) group.push(shaped);
+      else groups.set(owner, [shaped]);
+    }
+    return (each) => (key === 'id' ? (groups.get(each)?.[0] ?? null) : (groups.get(each) ?? []));
   };
 }
 
