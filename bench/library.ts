@@ -125,14 +125,14 @@ async function medianOf(rounds: number, inPage: () => Promise<number>): Promise<
   return median(times);
 }
 
-/** Five starts; `afterwards` runs in the last. */
+/** Seven starts; `afterwards` runs in the last. */
 async function measureStarts(afterwards: () => Promise<number>) {
   const starts = [];
   let after = Number.NaN;
-  while (starts.length < 5) {
+  while (starts.length < 7) {
     const { started, end } = program.start();
     starts.push({ started, ...(await until(() => program.inPage(reachLibrary))) });
-    if (starts.length === 5) after = await afterwards();
+    if (starts.length === 7) after = await afterwards();
     await end();
   }
   return {
