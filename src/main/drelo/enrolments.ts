@@ -51,6 +51,14 @@ export function selectCourses(store: DreloStore, remoteIds: number[], origin: st
   });
 }
 
+/** A course that the student has deleted from the library comes back only when it is chosen again. */
+export function unselectRemovedCourses(store: DreloStore): void {
+  for (const course of store.courses()) {
+    const isRemoved = !store.database.find('courses', course.id);
+    if (course.selected && isRemoved) store.saveCourse({ ...course, selected: false, error: REMOVED });
+  }
+}
+
 export function restoreSelectedCourses(store: DreloStore): void {
   for (const { id } of store.courses().filter(({ selected }) => selected)) {
     restoreCourseLibrary(store.database, id);

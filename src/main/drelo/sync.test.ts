@@ -201,10 +201,8 @@ test('a removed course comes back with its folders, documents and timetable', as
 
   database.db.prepare('DELETE FROM courses WHERE id=?').run(id);
   database.db.prepare('UPDATE folders SET course_id=? WHERE id=?').run(otherId, moved);
-  expect((await student.pass()).courses[0]).toMatchObject({
-    selected: false,
-    error: expect.stringContaining('Removed'),
-  });
+  const removed = { selected: false, error: expect.stringContaining('Removed') };
+  expect((await student.pass()).courses[0]).toMatchObject(removed);
 
   await sync.select([101]);
   const inCourse = ' WHERE course_id=? ORDER BY rowid';
@@ -214,4 +212,7 @@ test('a removed course comes back with its folders, documents and timetable', as
   expect(titles).toEqual(['Lecture notes', 'Week 3 - Convolution', 'Nested', 'Loose']);
   expect(database.rows('course_meetings', inCourse, [id])).toEqual(meetings);
   expect(database.find('courses', id)).toMatchObject({ in_timetable: true, color: '#db2777' });
+
+  database.remove('courses', id);
+  expect((await sync.unselectRemoved()).courses[0]).toMatchObject(removed);
 });

@@ -13,7 +13,13 @@ import {
   repairStoredEvents,
   updateCourseEvents,
 } from './dates/index.ts';
-import { listEnrolments, registerCourses, restoreSelectedCourses, selectCourses } from './enrolments.ts';
+import {
+  listEnrolments,
+  registerCourses,
+  restoreSelectedCourses,
+  selectCourses,
+  unselectRemovedCourses,
+} from './enrolments.ts';
 import { describe, isTokenRefusal } from './errors.ts';
 import {
   type ConversionRequest,
@@ -131,6 +137,11 @@ export class DreloSync {
       selectCourses(this.store, remoteIds, this.siteUrl);
       this.#organize(this.#selectedCourses().map(({ id }) => id));
     });
+  }
+
+  /** To be told when a course has been deleted from the library. */
+  unselectRemoved(): Promise<DreloSnapshot> {
+    return this.#configure(() => unselectRemovedCourses(this.store), false);
   }
 
   download(request: DownloadRequest): Promise<DreloSnapshot> {

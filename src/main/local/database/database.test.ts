@@ -171,6 +171,22 @@ describe('row rules', () => {
     expect(await move(top, bottom)).toBe('A folder cannot contain itself');
     expect(await move(bottom, top)).toBeUndefined();
   });
+
+  test('a new document goes to what is left of its place, which may have moved or gone during the import', () => {
+    const { database, user_id, addDocument } = openLocalBackend();
+    const term_id = addTerm(database).id;
+    const [before, now] = ['Before', 'Now'].map(
+      (title) => database.mutate('courses', { user_id, term_id, title }).id,
+    );
+    const folder_id = database.mutate('folders', { user_id, name: 'Scans', course_id: now }).id;
+    expect(addDocument({ folder_id, course_id: before })).toMatchObject({ folder_id, course_id: now });
+    const gone = randomUUID();
+    expect(addDocument({ folder_id: gone, course_id: before })).toMatchObject({
+      folder_id: null,
+      course_id: before,
+    });
+    expect(addDocument({ course_id: gone })).toMatchObject({ folder_id: null, course_id: null });
+  });
 });
 
 describe('upserts', () => {

@@ -36,6 +36,13 @@ function onConflictClause(table: TableSchema, given: AnyRow, key: string[]): str
   return `ON CONFLICT(${columnNames(table, key)}) DO ${action}`;
 }
 
+/** While a file was being imported, the student may have moved or deleted the folder or the course that it is for. */
+function placeThatIsLeft(database: LocalDatabase, { folder_id, course_id }: AnyRow): AnyRow {
+  const folder = database.find('folders', String(folder_id));
+  if (folder) return { course_id: folder.course_id };
+  return { folder_id: null, course_id: database.find('courses', String(course_id))?.id ?? null };
+}
+
 /** Inserts one row. With `onConflict`, a stored row with the same values there takes the given ones instead. */
 export function writeRow(
   database: LocalDatabase,
@@ -59,6 +66,7 @@ export function writeRow(
   }
 
   validateRow(database, table, row);
+  if (table.name === 'documents' && !key) Object.assign(row, placeThatIsLeft(database, row));
   const names = [...table.columns.keys()];
   const [written] = database.read(
     table,

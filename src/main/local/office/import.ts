@@ -30,7 +30,7 @@ function addDocuments(database: LocalDatabase, stored: StoredPart[], place: Plac
     const title = place.title + suffix;
     // The library lists the newest first, and the first part must come first.
     const createdAt = new Date(now - index).toISOString();
-    database.mutate('documents', {
+    const row = database.mutate('documents', {
       id,
       user_id: database.userId,
       title,
@@ -41,7 +41,15 @@ function addDocuments(database: LocalDatabase, stored: StoredPart[], place: Plac
       course_id: courseId,
     });
     const noMaterial = { hasNotes: false, cardCount: 0, questionCount: 0 };
-    return { id, title, pageCount, createdAt, folderId, courseId, ...noMaterial };
+    return {
+      id,
+      title,
+      pageCount,
+      createdAt,
+      folderId: row.folder_id,
+      courseId: row.course_id,
+      ...noMaterial,
+    };
   });
 }
 
