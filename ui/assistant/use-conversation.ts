@@ -35,6 +35,8 @@ export function useConversation(shown: Chat) {
       setError(describeActionError(failure));
     });
     setPending(pendingAnswers.get(key));
+    setDraft(readAssistantDraft(key));
+    setAttachment(pendingAttachments.get(key));
     return watchAnswers(key, (news) => {
       setPending(news.kind === 'pending' ? news.answer : undefined);
       if (news.kind === 'pending') return;
@@ -88,7 +90,9 @@ export function useOfferedQuestion(
 ): void {
   const offered = conversation.pending ? undefined : question;
   const take = useEffectEvent((taken: string) => {
-    conversation.write(taken);
+    const { error, draft } = conversation;
+    // A question that has just failed stays: the student was told that it is still here.
+    conversation.write(error && draft ? `${draft}\n\n${taken}` : taken);
     onTaken();
   });
   useEffect(() => {

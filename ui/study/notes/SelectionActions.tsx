@@ -7,6 +7,8 @@ import { selectedText } from '../../markdown/index.ts';
 import styles from './notes.module.css';
 
 const SHORTEST_SELECTION = 8;
+/** A question has room for little more. */
+const LONGEST_PASSAGE = 3800;
 /** It stands above the pointer where there is this much room, and else below it. */
 const ROOM_FOR_BAR = 64;
 
@@ -57,7 +59,7 @@ function readSelection(
   const { left, top } = container.getBoundingClientRect();
   const y = pointer.clientY - top;
   return {
-    passage: selectedText(selection),
+    passage: selectedText(selection).slice(0, LONGEST_PASSAGE),
     top: topOf(selection),
     x: pointer.clientX - left,
     y: (y < ROOM_FOR_BAR ? y + ROOM_FOR_BAR : y) + container.scrollTop,

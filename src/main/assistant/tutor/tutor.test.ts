@@ -182,6 +182,24 @@ describe('a question to the tutor', () => {
     await expect(slow).rejects.toThrow(failure);
     expect([tutor.history({ scope }), timing().status]).toEqual([[], 'cancelled']);
   });
+
+  test('makes room for the next one as soon as it is stopped, though the model never got ready', async () => {
+    const { ask, willReply, tutor, scope, parts, database, lecture } = await openTutor();
+    vi.spyOn(parts.model, 'prepare').mockReturnValueOnce(new Promise(() => {}));
+    const stuck = ask('Why?');
+    // By then the file is open, and the model is all that it waits for.
+    await vi.waitFor(() => expect(database.preference(`assistant-file:${lecture.id}`)).toBeTruthy());
+    await new Promise(setImmediate);
+    tutor.cancel({ scope });
+    await expect(stuck).rejects.toThrow(/abort/);
+
+    const thinking = latch();
+    willReply(() => new Promise(thinking.open));
+    const next = ask('Hello?');
+    await thinking.opened;
+    tutor.cancel({ scope });
+    await expect(next).rejects.toThrow(/abort/);
+  });
 });
 
 test('earlier chats about a document are carried over, once', async () => {

@@ -9,6 +9,7 @@ import {
   tutorStatusCopy,
 } from '#contracts/assistant';
 import type { Row } from '#contracts/tables';
+import { abortable } from '#shared/abortable';
 import { type RequestContext, requestContext } from '../../local/request-context.ts';
 import type { AssistantParts } from '../parts.ts';
 import { TutorHistory } from './history.ts';
@@ -65,7 +66,8 @@ export class Tutor {
     this.#running.set(key, controller);
     let deliveredMs: number | undefined;
     try {
-      await requestContext.run(context, () => this.#answer(asked, document, context, progress));
+      const answer = requestContext.run(context, () => this.#answer(asked, document, context, progress));
+      await abortable(answer, signal);
       deliveredMs = progress.elapsedMs;
       return this.history(asked);
     } catch (error) {

@@ -149,6 +149,21 @@ test('a run hides the answers until it is submitted, closes with its time, and i
   expect(JSON.stringify(await load(examId))).not.toMatch(/"answer"|"rationale"/);
 });
 
+test('an exam that is deleted while its written answers are graded brings no failure', async () => {
+  const { succeed, request, outside, database } = await openCourse();
+  const { examId } = await succeed(CREATE, request);
+  const { id: runId } = (await succeed('lib/mock-exams:startMockExam', { examId, timed: false })).run;
+  const key = (await succeed('lib/mock-exams:revealMockExamAnswers', { examId })).questions;
+  const written = key.filter(({ type }) => type === 'free_response').map(({ id }) => [id, 'An answer']);
+  await succeed('lib/mock-exams:submitMockExam', { runId, responses: Object.fromEntries(written) });
+  changeNextAnswer(outside, (answer) => {
+    database.remove('mock_exams', examId);
+    return answer;
+  });
+  await succeed('lib/mock-exams:gradeMockExamWritten', { runId });
+  expect(database.rows('mock_exam_runs')).toEqual([]);
+});
+
 test('an older exam gets its formulas marked up, unless the model changes a character', async () => {
   const { call, database, outside, load } = await openCourse();
   const user_id = database.userId;

@@ -94,7 +94,9 @@ export async function gradeMockExamWritten(
   if (run?.status !== 'submitted') return { error: m.mock_exam_err_attempt_not_found() };
   if (run.gradable_count === run.total_count) return { ok: true };
   try {
-    storeWrittenGrades(parts.database, runId, await writtenGrades(parts, run));
+    const grades = await writtenGrades(parts, run);
+    const isDeleted = !parts.database.find('mock_exam_runs', runId);
+    if (!isDeleted) storeWrittenGrades(parts.database, runId, grades);
     return { ok: true };
   } catch (error) {
     // Also for a provider's failure: after an exam, what the student must hear is that the attempt is safe.
