@@ -31,7 +31,7 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
     action: z.literal('save'),
     id,
     revision: textOf(64, 64),
-    page: integerOf(1, 100),
+    page: z.int().check(z.positive()),
     annotations: pageSchema,
     appearances,
   }),

@@ -71,7 +71,9 @@ function TutorChat(props: TutorChatProps) {
 
   useOfferedQuestion(conversation, props.pendingPrompt, () => {
     props.onPromptConsumed();
-    showComposer();
+    // It may have waited for an answer, and the student writes on the lecture by now.
+    if (document.activeElement?.closest('[data-tutorial-target="study-document-pane"]')) setPicking(false);
+    else showComposer();
   });
 
   // A region that is captured during an answer waits for its end, which takes the sent one away.

@@ -1,5 +1,6 @@
 import * as common from '#messages/common';
 import { text } from '#messages/text';
+import { useNow } from '../data/clock.ts';
 import { ButtonLink } from '../kit/Button.tsx';
 import { CourseSpine } from '../kit/CourseMark.tsx';
 import { Link } from '../kit/Link.tsx';
@@ -8,7 +9,6 @@ import { Waiting } from '../kit/Waiting.tsx';
 import { CourseNotices } from './CourseNotices.tsx';
 import { CourseView, type View } from './CourseView.tsx';
 import { CourseViewTabs } from './CourseViewTabs.tsx';
-import { useNow } from './clock.ts';
 import { useCourseData } from './course-data.ts';
 
 const notFound = text('Course not found', '수업을 찾을 수 없어요');

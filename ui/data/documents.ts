@@ -97,7 +97,7 @@ export const isDeleted = (id: string): Promise<boolean> =>
 
 async function readDocument(id: string) {
   const row = await dataOf(
-    documentRows().select('title, storage_path, folder_id, course_id').eq('id', id).maybeSingle(),
+    documentRows().select('title, storage_path, page_count, folder_id, course_id').eq('id', id).maybeSingle(),
   );
   if (!row) throw new Failure('documentGone');
   return row;
@@ -106,8 +106,17 @@ async function readDocument(id: string) {
 /** A document without its PDF and marks, for those who read these through the working PDF. */
 export async function loadDocumentRecord(id: string) {
   const row = await readDocument(id);
-  return { title: row.title, folderId: row.folder_id, courseId: row.course_id };
+  return {
+    title: row.title,
+    pageCount: row.page_count,
+    folderId: row.folder_id,
+    courseId: row.course_id,
+  };
 }
+
+/** For when another program has added or removed pages. */
+export const storePageCount = (id: string, pageCount: number) =>
+  dataOf(documentRows().update({ page_count: pageCount }).eq('id', id));
 
 export async function downloadDocumentPdf(id: string): Promise<Uint8Array> {
   return downloadPdf((await readDocument(id)).storage_path);

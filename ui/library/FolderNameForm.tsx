@@ -41,7 +41,10 @@ export function FolderNameForm({ folder, onEnd, successor, children, ...form }: 
         event.preventDefault();
         endAndReturnFocus();
       }}
-      onBlur={({ currentTarget, relatedTarget }) => currentTarget.contains(relatedTarget) || end()}
+      // The student may only look something up in another program.
+      onBlur={({ currentTarget, relatedTarget }) =>
+        document.hasFocus() && !currentTarget.contains(relatedTarget) && end()
+      }
       onKeyDown={({ key }) => key === 'Escape' && endAndReturnFocus(folder.name)}
     >
       <Field

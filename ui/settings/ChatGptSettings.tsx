@@ -63,15 +63,15 @@ function useAccounts(setError: (error: string) => void) {
     return accounts;
   }
 
-  async function connect(id?: string) {
-    const accounts = await connectAccount(id);
+  async function ended(signIn: Promise<ChatGPTAccountSummary[]>) {
+    const accounts = await signIn;
     setSignIns((count) => count + 1);
     return accounts;
   }
 
   const begin = useEffectEvent(() => {
     const signIn = runningSignIn();
-    if (signIn) operate(signIn);
+    if (signIn) operate(ended(signIn));
     loadAccounts().then(setList, (failure) => {
       setList([]);
       fail(failure);
@@ -83,7 +83,7 @@ function useAccounts(setError: (error: string) => void) {
     list,
     busy,
     signIns,
-    connect: (id?: string) => operate(connect(id)),
+    connect: (id?: string) => operate(ended(connectAccount(id))),
     select: (id: string) => operate(selectAccount(id)),
     disconnect: (id: string) => operate(disconnect(id)),
     cancel: () => cancelSignIn().catch(fail),

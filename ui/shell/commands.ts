@@ -4,7 +4,7 @@ import { flushSync } from 'react-dom';
 import type { ShortcutAction } from '#shared/shortcuts';
 import { announce } from '../data/events.ts';
 import { onAppCommand } from '../data/shortcuts.ts';
-import { isDialogOrMenuOpen, isEditable } from '../kit/keyboard.ts';
+import { holdsText, isDialogOrMenuOpen } from '../kit/keyboard.ts';
 import { elementOnPage } from './element-on-page.ts';
 import { destinations, type Place } from './place.ts';
 
@@ -99,7 +99,7 @@ export function useAppCommands(place: Place, commands: Commands) {
 
   function undoOrRedo(action: 'undo' | 'redo') {
     const focused = document.activeElement;
-    if (isEditable(focused)) document.execCommand(action);
+    if (holdsText(focused)) document.execCommand(action);
     else if (place.screen === 'study' && wasInPane.current && !isDialogOrMenuOpen()) {
       const keys = { key: 'z', code: 'KeyZ', metaKey: true, shiftKey: action === 'redo' };
       (focused ?? window).dispatchEvent(

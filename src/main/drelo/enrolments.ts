@@ -94,7 +94,11 @@ function registerCourse(store: DreloStore, remote: RemoteItem, origin: string): 
   const stored = known.find(({ remoteId }) => remoteId === remote.id);
   if (stored) {
     const isInLibrary = database.find('courses', stored.id);
-    const news = isInLibrary ? { title, term: termName || stored.term } : { selected: false, error: REMOVED };
+    // The site had left it out for a while.
+    const isBack = stored.error === NOT_ENROLLED;
+    const news = isInLibrary
+      ? { title, term: termName || stored.term, ...(isBack && { selected: true, error: null }) }
+      : { selected: false, error: REMOVED };
     store.saveCourse({ ...stored, ...news });
     return;
   }

@@ -164,16 +164,19 @@ test('after stopping, nothing touches the database or the site', async () => {
   expect(changed).not.toHaveBeenCalled();
 });
 
-test('a course that the student has left is unselected, and its materials are kept', async () => {
+test('a course that the site no longer lists is unselected with its materials kept, and goes on once it is back', async () => {
   await using student = await openSync();
   const { sources } = await student.enrol();
-  student.outside.lms.courses.shift();
+  const { courses } = student.outside.lms;
+  const left = courses.splice(0, 1);
   const state = await student.pass();
   expect(state.courses[0]).toMatchObject({
     selected: false,
     error: expect.stringContaining('No longer in your'),
   });
   expect(state.sources).toEqual(sources);
+  courses.unshift(...left);
+  expect((await student.pass()).courses[0]).toMatchObject({ selected: true, error: null });
 });
 
 test('a removed course comes back with its folders, documents and timetable', async () => {

@@ -12,6 +12,7 @@ const DAY_MS = 24 * HOUR_MS;
 const dueTomorrow = text('Assignment due tomorrow', '내일 과제 마감');
 const dueInADay = text('Assignment due in 24 hours', '과제 마감 24시간 전');
 const dueInAnHour = text('Assignment due in 1 hour', '과제 마감 1시간 전');
+const dueSoon = text('Assignment due soon', '과제 마감 임박');
 
 const settled = ['submitted', 'graded', 'excused', 'not_required'];
 
@@ -48,7 +49,8 @@ export function planReminders(
     if (!course?.selected || !source?.available || isDone) return [];
     return reminderTimes(event).map(({ at, until, heading }) => {
       const notice = { title: heading({}, { locale }), subtitle: course.title, body: event.title };
-      return { id: prefix + digestJson([event.id, at, ...Object.values(notice)]), at, until, ...notice };
+      const id = prefix + digestJson([event.id, at, ...Object.values(notice)]);
+      return { id, at, until, lateTitle: dueSoon({}, { locale }), ...notice };
     });
   });
   return reminders.filter(({ at }) => at > now).sort((one, other) => one.at - other.at);

@@ -3,7 +3,7 @@ import * as m from '#messages';
 import { readableCourseColor } from '#shared/colors';
 import { shortCourseTitle } from '#shared/course-title';
 import { seoulWeekday } from '#shared/seoul';
-import { useNow } from '../clock.ts';
+import { useNow } from '../../data/clock.ts';
 import { type Block, layOutWeek, meetingText, shortRoom } from './layout.ts';
 import styles from './timetable.module.css';
 

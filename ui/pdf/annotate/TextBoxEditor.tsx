@@ -105,7 +105,7 @@ const leavesBox = ({ relatedTarget }: FocusEvent) =>
   document.hasFocus() && !relatedTarget?.closest('[data-pdf-dock]');
 
 /** With the focus in its field, a box that is only selected would swallow Delete, Enter and undo. */
-function focusPages(event: MouseEvent) {
+function focusPages(event: MouseEvent | FocusEvent) {
   event.preventDefault();
   event.currentTarget.parentElement?.closest<HTMLElement>('[tabindex]')?.focus({ preventScroll: true });
 }
@@ -136,6 +136,8 @@ export function TextBoxEditor(props: TextBoxEditorProps) {
         placeholder={isEditing ? m.editor_text_placeholder() : undefined}
         onPointerDown={drag.pressBox}
         onMouseDown={(event) => isOpen() || focusPages(event)}
+        // A dialog or find gives the focus back to the box that it has closed.
+        onFocus={(event) => isOpen() || focusPages(event)}
         onInput={(event) => event.nativeEvent.isComposing || accept(event.currentTarget)}
         onCompositionEnd={(event) => isOpen() && accept(event.currentTarget)}
         onBlur={(event) => isOpen() && leavesBox(event) && editor.finishTextEdit()}

@@ -1,11 +1,8 @@
 import { type RefObject, useEffect, useEffectEvent, useRef } from 'react';
 import { isShortcut } from '../../data/shortcuts.ts';
-import { isComposing, isDialogOrMenuOpen, isEditable, letterOf } from '../../kit/keyboard.ts';
+import { holdsText, isComposing, isDialogOrMenuOpen, isEditable, letterOf } from '../../kit/keyboard.ts';
 import type { AnnotationEditor } from './editor.ts';
 import { PDF_TOOLS } from './tools/index.ts';
-
-const takesKeys = (target: EventTarget | null) =>
-  isEditable(target) && !(target instanceof HTMLInputElement && target.type === 'range');
 
 const scrollingKeys = ['PageDown', 'PageUp', 'ArrowDown', 'ArrowUp', 'Home', 'End'];
 
@@ -63,7 +60,7 @@ export function useEditorKeys(
   }
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!isEnabled || !hasKeys.current || takesKeys(event.target) || isDialogOrMenuOpen()) return;
+    if (!isEnabled || !hasKeys.current || holdsText(event.target) || isDialogOrMenuOpen()) return;
     const action = historyAction(event);
     if (action) editor[action]();
     else if (event.defaultPrevented || isComposing(event)) return;

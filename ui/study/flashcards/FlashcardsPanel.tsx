@@ -1,6 +1,7 @@
 import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
 import type { DeckSize } from '#contracts/practice';
 import * as m from '#messages';
+import { useNow } from '../../data/clock.ts';
 import type { Flashcard } from '../../data/flashcards.ts';
 import { useStore } from '../../data/store.ts';
 import { questionAndConsequence, useConfirmation } from '../../kit/confirmation.tsx';
@@ -85,7 +86,12 @@ function useDeckActions(store: LectureCards, { sourceRef }: ToolProps, body: Ref
 export function FlashcardsPanel(tool: ToolProps) {
   const store = cardsOf(tool);
   const { cards, openDeckId, progress, error } = useStore(store);
-  const decks = useMemo(() => cards && groupCardsIntoDecks(cards, new Date()), [cards]);
+  // Cards come due while the panel stays open.
+  const endOfMinute = useNow().getTime() + 59_999;
+  const decks = useMemo(
+    () => cards && groupCardsIntoDecks(cards, new Date(endOfMinute)),
+    [cards, endOfMinute],
+  );
   const deck = decks?.find(({ id }) => id === openDeckId);
   const body = useRef<HTMLDivElement>(null);
   const { actions, dialogs } = useDeckActions(store, tool, body);

@@ -40,8 +40,11 @@ export function validDate(date: string): boolean {
   return !Number.isNaN(time) && new Date(time).toISOString().startsWith(date);
 }
 
-/** The year that a source means where it writes none. */
-export const referenceYear = (source: DreloSource) => Number(source.updatedAt.slice(0, 4));
+/** The year that a source means where it writes none: its own, or after a December notice the next. */
+export function referenceYear({ updatedAt }: DreloSource, date: string): number {
+  const isNextYear = updatedAt.slice(5, 7) === '12' && /^\d{4}-0[12]/.test(date);
+  return Number(updatedAt.slice(0, 4)) + Number(isNextYear);
+}
 
 const monthNumber = (name: string) => MONTHS.findIndex((month) => month.startsWith(name.toLowerCase())) + 1;
 

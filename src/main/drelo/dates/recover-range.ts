@@ -25,6 +25,7 @@ export function recoverCalendarRange(event: DreloEvent, source: DreloSource | un
   const [range, ...others] = calendarRanges(quote);
   if (!quote.toLowerCase().startsWith(opening) || others.length > 0) return event;
   if (!range?.start || range.end <= range.start) return event;
-  if (!dateInEvidence(date, quote.slice(opening.length, range.index), referenceYear(source))) return event;
+  const evidenceOfDate = quote.slice(opening.length, range.index);
+  if (!dateInEvidence(date, evidenceOfDate, referenceYear(source, date))) return event;
   return { ...event, time: range.start, endTime: range.end, status: 'confirmed' };
 }

@@ -90,6 +90,11 @@ test.each<[string, Parameters<typeof verified>, object[]]>([
   ['a quote too short to prove anything', [{ says: 'on 4/22', evidence: '4/22' }], []],
   ['another date', [{ says, date: '2026-04-23' }], [unproven]],
   ["last year's announcement", [{ says, source: { updatedAt: '2025-04-01T00:00:00Z' } }], [unproven]],
+  [
+    'a January date in a December notice',
+    [{ says: 'Report due January 4', date: '2027-01-04', source: { updatedAt: '2026-12-28T00:00:00Z' } }],
+    [{ status: 'confirmed', date: '2027-01-04' }],
+  ],
   ['30 February', [{ says: 'Midterm: 30 February', date: '2026-02-30' }], [unproven]],
   ['another time', [{ says, time: '02:00' }], [{ status: 'review', date: '2026-04-22', time: null }]],
   ['no date', [{ says, date: null }], [unproven]],

@@ -38,7 +38,7 @@ function checkCandidate(candidate: Candidate, sources: Map<string, DreloSource>)
   if (!source?.available || !quoted(source, evidence)) return undefined;
 
   const showsDate = (date: string) =>
-    validDate(date) && dateInEvidence(date, evidence, referenceYear(source));
+    validDate(date) && dateInEvidence(date, evidence, referenceYear(source, date));
   const date = candidate.date && showsDate(candidate.date) ? candidate.date : null;
   const ranges = calendarRanges(evidence);
   const time = candidate.time && timeInEvidence(candidate.time, evidence, ranges) ? candidate.time : null;

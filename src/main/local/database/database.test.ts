@@ -172,6 +172,12 @@ describe('row rules', () => {
     expect(await move(bottom, top)).toBeUndefined();
   });
 
+  test('marks on a page that another program has added to a full part are kept', () => {
+    const { database, addDocument } = openLocalBackend();
+    const { id: document_id } = addDocument({ page_count: 100 });
+    expect(database.mutate('annotations', { document_id, page_no: 101 })).toMatchObject({ page_no: 101 });
+  });
+
   test('a new document goes to what is left of its place, which may have moved or gone during the import', () => {
     const { database, user_id, addDocument } = openLocalBackend();
     const term_id = addTerm(database).id;

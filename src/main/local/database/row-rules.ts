@@ -12,6 +12,7 @@ import { type AnyRow, columnOf, type TableSchema } from './schema.ts';
 type Rule = (row: AnyRow, database: LocalDatabase) => void;
 
 const DEEPEST_FOLDER = 3;
+const LONGEST_DOCUMENT = 100;
 const uuid = z.guid();
 const count = z.int().check(z.nonnegative());
 const filled = z.string().check(z.minLength(1));
@@ -19,7 +20,7 @@ const clock = z.string().check(z.regex(/^(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?$
 
 const documentFields = z.object({
   title: trimmedTextOf(1, 500),
-  page_count: integerOf(1, 100),
+  page_count: integerOf(1, LONGEST_DOCUMENT),
   storage_path: z.string(),
 });
 
@@ -45,7 +46,9 @@ const markFields = z.object({
 export const checkAnnotatedPage: Rule = (row, database) => {
   const document = database.find('documents', String(row.document_id));
   if (!document) throw new Failure('documentGone', { message: 'Document not found' });
-  if (checked(pageFields, row).page_no > document.page_count) throw new Error('Invalid page_no');
+  // The count ends at the longest import, though another program may have added pages since.
+  const isCounted = document.page_count < LONGEST_DOCUMENT;
+  if (checked(pageFields, row).page_no > document.page_count && isCounted) throw new Error('Invalid page_no');
 };
 
 const checkAnnotations: Rule = (row, database) => {
