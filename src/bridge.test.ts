@@ -131,7 +131,7 @@ const cases: Record<Channel, Case[]> = {
       { id: '1' },
       { revision: 'a' },
       { page: 0 },
-      { page: 101 },
+      { page: 1.5 },
       { annotations: { ...page, texts: undefined } },
       { annotations: { ...page, strokes: [{}] } },
       ...wrongAppearances.map((wrong) => ({ appearances: [{ ...appearance, ...wrong }] })),

@@ -24,6 +24,10 @@ const failures = {
     'A file that Mivex needs is no longer in its folder.',
     'Mivex에 필요한 파일이 원래 폴더에 없어요.',
   ),
+  lectureTooLarge: text(
+    'This lecture is too large for generation. Split it into smaller PDFs.',
+    '강의 자료가 너무 커요. 더 작은 PDF로 나눠 주세요.',
+  ),
   libraryBusy: text(
     'Another program is using your library. Close it and try again.',
     '다른 프로그램이 라이브러리를 사용하고 있어요. 그 프로그램을 닫은 뒤 다시 시도해 주세요.',

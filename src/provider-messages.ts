@@ -28,11 +28,12 @@ export class ProviderError extends Error {
 }
 
 /** With these, a fallback's "try again" would send the student round in circles. */
-const machineFailures: (FailureCode | undefined)[] = [
+const lastingFailures: (FailureCode | undefined)[] = [
   'diskFull',
   'diskFailed',
   'notAllowed',
   'libraryBusy',
+  'lectureTooLarge',
   'libraryDamaged',
   'programEnded',
 ];
@@ -48,7 +49,7 @@ export function toUserMessage(
   failure: unknown,
   fallback = 'This operation could not finish. Please try again.',
 ): string {
-  if (machineFailures.includes(codeOf(failure))) return explain(failure) ?? fallback;
+  if (lastingFailures.includes(codeOf(failure))) return explain(failure) ?? fallback;
   const message = failureText(failure);
   return Object.values(providerMessages).includes(message) ? message : fallback;
 }

@@ -89,7 +89,7 @@ test('a running import keeps the language, and finishes', async () => {
   await app.command('settings');
   const language = page.getByRole('combobox', { name: 'Language' });
   await language.selectOption('한국어');
-  await page.getByText('Mivex is still preparing files').waitFor();
+  await page.getByText('Mivex is still preparing').waitFor();
   await page.getByRole('link', { name: 'Library', exact: true }).click();
   await page.getByRole('link', { name: 'Late lecture' }).waitFor();
   await app.command('settings');

@@ -82,6 +82,9 @@ export function useConversation(shown: Chat) {
   };
 }
 
+const LONGEST_QUESTION = 4000;
+let lastOffered = '';
+
 /** Puts a question from another screen into the draft, unsent. It waits while an answer is being prepared. */
 export function useOfferedQuestion(
   conversation: Conversation,
@@ -90,9 +93,12 @@ export function useOfferedQuestion(
 ): void {
   const offered = conversation.pending ? undefined : question;
   const take = useEffectEvent((taken: string) => {
-    const { error, draft } = conversation;
-    // A question that has just failed stays: the student was told that it is still here.
-    conversation.write(error && draft ? `${draft}\n\n${taken}` : taken);
+    const { draft } = conversation;
+    const both = `${draft}\n\n${taken}`;
+    // What the student has written stays, above all a question that has failed.
+    const keepsDraft = draft && draft !== lastOffered && both.length <= LONGEST_QUESTION;
+    conversation.write(keepsDraft ? both : taken);
+    lastOffered = taken;
     onTaken();
   });
   useEffect(() => {

@@ -8,8 +8,8 @@ import { finishPendingWork, isReloadRefused } from './pending-saves.ts';
 export const STUDY_LANGUAGES = ['en', 'ko'] as const;
 
 const stillWorking = text(
-  'Mivex is still preparing files or study material. Try again once they are ready.',
-  '파일이나 학습 자료를 아직 준비하는 중이에요. 완료된 뒤 다시 시도해 주세요.',
+  'Mivex is still preparing an answer, files or study material. Try again once they are ready.',
+  '답변이나 파일, 학습 자료를 아직 준비하는 중이에요. 완료된 뒤 다시 시도해 주세요.',
 );
 
 /** The longest life that the browser gives a cookie; every start renews it. */

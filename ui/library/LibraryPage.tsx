@@ -41,7 +41,7 @@ function useLibrary() {
       folders: tree.value,
       terms: termList.value,
       dreloCourses: drelo.value.courses,
-      courseFiles: courseFilesOf(drelo.value.sources),
+      courseFiles: courseFilesOf(drelo.value.sources, tree.value),
     };
   const failed = [
     { error: docs.error, says: m.library_err_load_documents },

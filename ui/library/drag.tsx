@@ -47,17 +47,23 @@ export function useDragSource(type: DragType, id: string, name: string) {
   return { isDragged, source, label };
 }
 
+/** A dialog's events come through it too, though it lies elsewhere in the document. */
+const isOnPage = ({ currentTarget, target }: DragEvent) =>
+  target instanceof Node && currentTarget.contains(target);
+
 /** The attributes of the page, which takes files from outside the window. */
 export function useFileDrop(onFiles: (files: FileList) => void) {
   const [isOver, setOver] = useState(false);
   return {
     'data-files-over': isOver || undefined,
     onDragOver(event: DragEvent) {
+      if (!isOnPage(event)) return;
       event.preventDefault();
       setOver(event.dataTransfer.types.includes('Files'));
     },
     onDragLeave: (event: DragEvent) => hasLeft(event) && setOver(false),
     onDrop(event: DragEvent) {
+      if (!isOnPage(event)) return;
       event.preventDefault();
       setOver(false);
       onFiles(event.dataTransfer.files);

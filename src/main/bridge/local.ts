@@ -10,15 +10,7 @@ const notInStep = text(
   '선택한 수업을 모두 동기화한 뒤에 Mivex을 열 수 있어요.',
 );
 
-export const localHandlers = ({
-  database,
-  files,
-  model,
-  requests,
-  sync,
-  window,
-  scheduleAssistantIndex,
-}: Host) =>
+export const localHandlers = ({ database, files, model, requests, sync, scheduleAssistantIndex }: Host) =>
   ({
     'local:query'(query) {
       scheduleAssistantIndex();
@@ -26,7 +18,6 @@ export const localHandlers = ({
     },
     'local:files'(request) {
       scheduleAssistantIndex();
-      if (request.action === 'upload') window.extendCloseSave();
       return files.execute(request);
     },
     async 'local:service'(request) {

@@ -45,7 +45,9 @@ export function selectCourses(store: DreloStore, remoteIds: number[], origin: st
         const termId = termIdOf(database, semesterOf(course.term, new Date()), origin);
         addCourseRow(database, course.id, termId, course.title);
       }
-      store.saveCourse({ ...course, selected, error: null });
+      // By this, a course that the site lists again is known.
+      const error = !selected && course.error === NOT_ENROLLED ? course.error : null;
+      store.saveCourse({ ...course, selected, error });
     }
     restoreSelectedCourses(store);
   });

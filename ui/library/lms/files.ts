@@ -1,11 +1,18 @@
 import { type DreloSource, isStudyable } from '#contracts/drelo';
 import { studyCopyExtension } from '#contracts/office';
+import type { LibraryFolder } from '../../data/folders.ts';
 
 /** A file of the LMS, with the place in the library where it lies or will lie. */
 export type CourseFile = DreloSource & { folderId: string | null };
 
-export const courseFilesOf = (sources: DreloSource[]): CourseFile[] =>
-  sources.filter(({ kind }) => kind === 'file').map((file) => ({ ...file, folderId: file.folderId ?? null }));
+/** At its course's root once its folder is gone from there, which the host tells only with its next news. */
+export const courseFilesOf = (sources: DreloSource[], folders: LibraryFolder[]): CourseFile[] =>
+  sources
+    .filter(({ kind }) => kind === 'file')
+    .map((file) => {
+      const folder = folders.find(({ id, courseId }) => id === file.folderId && courseId === file.courseId);
+      return { ...file, folderId: folder?.id ?? null };
+    });
 
 /** No document stands for it, so it gets a card of its own. */
 export const needsCard = (file: CourseFile) => file.downloadDeferred || !isStudyable(file);

@@ -22,6 +22,7 @@ class ScrollLock {
   readonly #container: RefObject<HTMLElement | null>;
   /** Measured when they are needed, and kept until the notes change their size. */
   #anchors: SlideAnchor[] | undefined;
+  #height = 0;
   #currentPage: number | null = null;
   /** The page being read when a link was followed. It must not pull the slides back. */
   #suppressedPage: number | null = null;
@@ -113,6 +114,9 @@ class ScrollLock {
   #reading(): [SlideAnchor[], number] {
     const container = this.#container.current;
     if (!container) return [[], 0];
+    // A notice above the notes moves them without changing their own size.
+    if (container.scrollHeight !== this.#height) this.forgetAnchors();
+    this.#height = container.scrollHeight;
     this.#anchors ??= collectSlideAnchors(container);
     return [this.#anchors, container.scrollTop + READING_LINE];
   }

@@ -1,6 +1,7 @@
 // A file that the teacher replaces becomes a new version beside the old one, which keeps its documents.
 import { randomUUID } from 'node:crypto';
 import type { DreloSource, SourceVersion } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import { studyCopyExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
 import { organizeCourseMaterials } from '../../local/filing/index.ts';
@@ -62,6 +63,7 @@ async function addVersion(parts: MaterialParts, download: Download, version: Sou
   };
 
   await storeDocuments({ database, files, parser }, file, (documents) => {
+    if (!database.find('courses', source.courseId)) throw new Failure('courseRemoved');
     const updated = withNewest(source, { ...version, documentIds: documents.map(({ id }) => id) });
     // They share one date, and among equals the library lists the last row first.
     for (const document of documents.toReversed()) {

@@ -5,6 +5,7 @@ import type { TableName } from '#contracts/tables';
 import { PdfHighlightSchema, StrokeSchema, TextBoxSchema } from '#core/schemas/annotations';
 import { DayOfWeekSchema } from '#core/schemas/meetings';
 import { QuestionTypeSchema } from '#core/schemas/questions';
+import { PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
 import { checked } from '../checked.ts';
 import type { LocalDatabase } from './local-database.ts';
 import { type AnyRow, columnOf, type TableSchema } from './schema.ts';
@@ -12,7 +13,6 @@ import { type AnyRow, columnOf, type TableSchema } from './schema.ts';
 type Rule = (row: AnyRow, database: LocalDatabase) => void;
 
 const DEEPEST_FOLDER = 3;
-const LONGEST_DOCUMENT = 100;
 const uuid = z.guid();
 const count = z.int().check(z.nonnegative());
 const filled = z.string().check(z.minLength(1));
@@ -20,7 +20,7 @@ const clock = z.string().check(z.regex(/^(?:[01]\d|2[0-3]):[0-5]\d(?::[0-5]\d)?$
 
 const documentFields = z.object({
   title: trimmedTextOf(1, 500),
-  page_count: integerOf(1, LONGEST_DOCUMENT),
+  page_count: integerOf(1, PAGES_PER_UPLOAD_PART),
   storage_path: z.string(),
 });
 
@@ -47,7 +47,7 @@ export const checkAnnotatedPage: Rule = (row, database) => {
   const document = database.find('documents', String(row.document_id));
   if (!document) throw new Failure('documentGone', { message: 'Document not found' });
   // The count ends at the longest import, though another program may have added pages since.
-  const isCounted = document.page_count < LONGEST_DOCUMENT;
+  const isCounted = document.page_count < PAGES_PER_UPLOAD_PART;
   if (checked(pageFields, row).page_no > document.page_count && isCounted) throw new Error('Invalid page_no');
 };
 

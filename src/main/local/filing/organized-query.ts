@@ -22,9 +22,13 @@ export function executeOrganizedQuery(
   if (movesDocuments(query)) return moveForGood(database, query);
   const organize = () => organizeCourseMaterials(database, materials.sources(), materials.activeCourseIds());
   if (query.action === 'select') organize();
-  const result = database.execute(query);
-  if (!result.error && (query.action === 'insert' || query.action === 'upsert')) organize();
-  return result;
+  if (query.action !== 'insert' && query.action !== 'upsert') return database.execute(query);
+  // Together: after a failure, the page takes back the file that the row names.
+  return database.durably(() => {
+    const result = database.execute(query);
+    if (!result.error) organize();
+    return result;
+  });
 }
 
 const movesDocuments = ({ table, action, values = {} }: LocalQuery) =>
