@@ -93,11 +93,10 @@ export function useOfferedQuestion(
 ): void {
   const offered = conversation.pending ? undefined : question;
   const take = useEffectEvent((taken: string) => {
-    const { draft } = conversation;
-    const both = `${draft}\n\n${taken}`;
-    // What the student has written stays, above all a question that has failed.
-    const keepsDraft = draft && draft !== lastOffered && both.length <= LONGEST_QUESTION;
-    conversation.write(keepsDraft ? both : taken);
+    const { draft, error } = conversation;
+    // What the student has written stays, and a question that has failed.
+    const keepsDraft = draft && draft !== taken && (error || draft !== lastOffered);
+    conversation.write(keepsDraft ? `${draft}\n\n${taken}`.slice(0, LONGEST_QUESTION) : taken);
     lastOffered = taken;
     onTaken();
   });

@@ -41,10 +41,11 @@ export function FolderNameForm({ folder, onEnd, successor, children, ...form }: 
         event.preventDefault();
         endAndReturnFocus();
       }}
-      // The student may only look something up in another program.
-      onBlur={({ currentTarget, relatedTarget }) =>
-        document.hasFocus() && !currentTarget.contains(relatedTarget) && end()
-      }
+      onBlur={({ currentTarget, relatedTarget }) => {
+        // The student may only look something up in another program.
+        if (!document.hasFocus()) commitFolderName(folder, field.current?.value ?? '');
+        else if (!currentTarget.contains(relatedTarget)) end();
+      }}
       onKeyDown={({ key }) => key === 'Escape' && endAndReturnFocus(folder.name)}
     >
       <Field

@@ -6,6 +6,6 @@ import { renderCode } from '#shared/rich-content';
  * of `2*n*m`, `__init__` or `<p>`. Older ones may hold a formula or code of their own.
  */
 export const answerMarkdown = (type: QuestionType, answer: string) =>
-  type === 'fill_blank' && /[*<>#&]|__|^(?:[-+]|\d+[.)])\s/.test(answer) && !/[$`]/.test(answer)
+  type === 'fill_blank' && /[*<>#&]|__|^(?:[-+]|\d+[.)])\s/.test(answer) && !/[$`]|\\[([]/.test(answer)
     ? renderCode(answer)
     : answer;

@@ -48,7 +48,7 @@ export function keepRemovedCourses(database: LocalDatabase): void {
   database.db.exec(TRIGGERS);
 }
 
-/** What the student has moved elsewhere meanwhile stays where it is. */
+/** What the student has moved elsewhere meanwhile stays there; what lies in a folder of the course goes with it. */
 export function restoreCourseLibrary(database: LocalDatabase, courseId: string): void {
   const key = `drelo-removed-library:${courseId}`;
   const saved = database.preference(key);
@@ -59,10 +59,10 @@ export function restoreCourseLibrary(database: LocalDatabase, courseId: string):
   const giveBack = (table: 'folders' | 'documents', container: string, places: Layout['folders']) =>
     database.db
       .prepare(
-        `UPDATE ${table} SET course_id=:courseId WHERE course_id IS NULL
-           AND (${container} IS NULL OR ${container} IN (SELECT id FROM folders WHERE course_id=:courseId))
-           AND (id, ifnull(${container}, '')) IN (
-             SELECT value->>'id', ifnull(value->>'container', '') FROM json_each(:places))`,
+        `UPDATE ${table} SET course_id=:courseId WHERE course_id IS NULL AND (
+           ${container} IN (SELECT id FROM folders WHERE course_id=:courseId)
+           OR ${container} IS NULL AND id IN (
+             SELECT value->>'id' FROM json_each(:places) WHERE value->>'container' IS NULL))`,
       )
       .run({ courseId, places: JSON.stringify(places) }).changes;
 

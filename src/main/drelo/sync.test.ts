@@ -195,7 +195,8 @@ test('a removed course comes back with its folders, documents and timetable', as
       storage_path: `${database.userId}/${title}.pdf`,
     });
   const moved = folder('Moved');
-  document('Nested', folder('Week 1', folder('Mine')));
+  const mine = folder('Mine');
+  document('Nested', folder('Week 1', mine));
   document('Loose', null);
   document('Moved along', moved);
   database.db.prepare("UPDATE courses SET in_timetable=1, color='#db2777' WHERE id=?").run(id);
@@ -204,6 +205,7 @@ test('a removed course comes back with its folders, documents and timetable', as
 
   database.db.prepare('DELETE FROM courses WHERE id=?').run(id);
   database.db.prepare('UPDATE folders SET course_id=? WHERE id=?').run(otherId, moved);
+  document('Added meanwhile', mine);
   const removed = { selected: false, error: expect.stringContaining('Removed') };
   expect((await student.pass()).courses[0]).toMatchObject(removed);
 
@@ -212,7 +214,7 @@ test('a removed course comes back with its folders, documents and timetable', as
   const folders = database.rows('folders', inCourse, [id]).map(({ name }) => name);
   expect(folders).toEqual(['Lectures', 'Assignments', 'Exams', 'Other', 'Mine', 'Week 1']);
   const titles = database.rows('documents', inCourse, [id]).map(({ title }) => title);
-  expect(titles).toEqual(['Lecture notes', 'Week 3 - Convolution', 'Nested', 'Loose']);
+  expect(titles).toEqual(['Lecture notes', 'Week 3 - Convolution', 'Nested', 'Loose', 'Added meanwhile']);
   expect(database.rows('course_meetings', inCourse, [id])).toEqual(meetings);
   expect(database.find('courses', id)).toMatchObject({ in_timetable: true, color: '#db2777' });
 
