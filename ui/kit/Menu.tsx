@@ -2,8 +2,11 @@ import { ContextMenu as Context } from '@base-ui/react/context-menu';
 import { Menu } from '@base-ui/react/menu';
 import { Check, ChevronRight } from 'lucide-react';
 import type { ReactElement, ReactNode } from 'react';
+import { text } from '#messages/text';
 import { classes } from './classes.ts';
 import styles from './popup.module.css';
+
+const menu = text('Menu', '메뉴');
 
 type Placement = Pick<Menu.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset'>;
 
@@ -12,9 +15,18 @@ interface ContentProps extends Placement, Pick<Menu.Popup.Props, 'finalFocus'> {
   children: ReactNode;
 }
 
-function DropdownMenuContent({ className, finalFocus, children, ...placement }: ContentProps) {
+/** An open menu lies outside the page's own landmarks. Its submenus lie within it. */
+const landmark = () => ({ role: 'region', 'aria-label': menu() });
+
+function DropdownMenuContent({
+  isSubmenu,
+  className,
+  finalFocus,
+  children,
+  ...placement
+}: ContentProps & { isSubmenu?: boolean }) {
   return (
-    <Menu.Portal>
+    <Menu.Portal {...(isSubmenu ? {} : landmark())}>
       <Menu.Positioner className={styles.positioner} {...placement}>
         <Menu.Popup
           data-slot="dropdown-menu-content"
@@ -104,7 +116,7 @@ export function Submenu(props: { label: ReactNode; disabled?: boolean; children:
         {props.label}
         <ChevronRight size={14} />
       </Menu.SubmenuTrigger>
-      <DropdownMenuContent sideOffset={4} alignOffset={-4}>
+      <DropdownMenuContent isSubmenu sideOffset={4} alignOffset={-4}>
         {props.children}
       </DropdownMenuContent>
     </Menu.SubmenuRoot>
