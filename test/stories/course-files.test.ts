@@ -2,6 +2,7 @@ import { readdirSync, readFileSync, rmSync } from 'node:fs';
 import { join } from 'node:path';
 import { afterAll, assert, expect, test } from 'vitest';
 import { browserProcesses } from '../desktop/processes.ts';
+import { latch } from '../latch.ts';
 import { inDatabase } from '../look-inside.ts';
 import { openLibrary } from '../open-library.ts';
 import { type OpenWindow, openWindow, shareBrowser } from '../open-window.ts';
@@ -66,7 +67,8 @@ test('files that wait, are locked or have failed say so on their cards, and come
   const library = await openSignals(app);
   const { card } = library;
   const pdf = await textPdf({ lines: ['A handout'] });
-  library.upload('Week 8 scans.pdf', await lecturePdf({ megabytes: 25 * 1.048 }));
+  const scans = await lecturePdf({ megabytes: 25 * 1.048 });
+  const large = library.upload('Week 8 scans.pdf', scans);
   library.upload('Week 9.pdf', pdf, { locked_for_user: true });
   const cut = library.upload('Week 10.pdf', pdf);
   outside.answerNext(`inscloudgate.net/${cut.id}`, brokenOff);
@@ -77,7 +79,16 @@ test('files that wait, are locked or have failed say so on their cards, and come
   expect(await card('Week 9').getByRole('button').isDisabled()).toBe(true);
   await card('Week 10').getByRole('alert').getByText('Could not reach Drelo.').waitFor();
   await card('Week 8').getByText('Not downloaded · 25 MB').waitFor();
+  const arrived = latch();
+  outside.answerNext(`inscloudgate.net/${large.id}`, async () => {
+    await arrived.opened;
+    return new Response(new Uint8Array(scans));
+  });
   await library.press('Download: Week 8 scans.pdf');
+  await library.crumb('Signals and Systems').click();
+  await library.tile('Lectures').click();
+  await card('Week 8').getByText('Downloading…').waitFor();
+  arrived.open();
   // A pass follows the download.
   for (const title of ['Week 8 scans', 'Week 10']) await library.tile(title).waitFor();
 

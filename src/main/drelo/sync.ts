@@ -20,7 +20,7 @@ import {
   selectCourses,
   unselectRemovedCourses,
 } from './enrolments.ts';
-import { describe, isTokenRefusal } from './errors.ts';
+import { describe, isTokenRefusal, UNREACHABLE } from './errors.ts';
 import {
   type ConversionRequest,
   CourseFiles,
@@ -196,6 +196,8 @@ export class DreloSync {
   }
 
   checkAnnouncements(): void {
+    // After waking, a pass may have begun before the network was back.
+    if (this.#error === UNREACHABLE) return this.start();
     if (!this.#isFree || this.#check) return;
     const cancellation = new AbortController();
     const ended = this.#refreshAnnouncements(cancellation.signal)

@@ -6,13 +6,13 @@ import { officeFileExtension } from '#contracts/office';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { convertCourseFile, downloadCourseFile, revealCourseFile } from '../../data/course-files.ts';
-import { useOperation } from '../../data/operation.ts';
 import { Button, ExternalButtonLink } from '../../kit/Button.tsx';
 import { classes } from '../../kit/classes.ts';
 import tiles from '../../kit/tiles.module.css';
 import { Spinner } from '../../kit/Waiting.tsx';
 import items from '../items.module.css';
 import { useOpenDocument } from '../open-document.ts';
+import { useFileOperation } from './file-operations.ts';
 import type { CourseFile } from './files.ts';
 import styles from './lms.module.css';
 
@@ -39,7 +39,7 @@ function formatMegabytes(bytes: number): string {
 
 interface ControlsProps {
   file: CourseFile;
-  operation: ReturnType<typeof useOperation>;
+  operation: ReturnType<typeof useFileOperation>;
 }
 
 function DownloadControl({ file, operation: { busy, run } }: ControlsProps) {
@@ -112,7 +112,7 @@ function OpenControl({ file, operation: { busy, run } }: ControlsProps) {
 /** A file of the LMS that has no pages in the library: an empty sheet, with the way to get at it. */
 export function DreloFileCard({ file, courseName }: { file: CourseFile; courseName?: string }) {
   const { title, url, available, sizeBytes, versions } = file;
-  const operation = useOperation();
+  const operation = useFileOperation(file);
   const isPending = file.downloadDeferred || versions.length === 0;
   const canConvert = !isPending && officeFileExtension.test(title);
   const Controls = isPending ? DownloadControl : canConvert ? StudyControls : OpenControl;

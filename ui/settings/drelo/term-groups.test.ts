@@ -9,6 +9,8 @@ test('the current term comes first, then the others from the latest back', () =>
     '2025 winter',
     '2025 Fall',
     '2025 2학기',
+    '2024-25 Spring',
+    '2024 winter',
     'Special',
     '',
   ];
