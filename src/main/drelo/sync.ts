@@ -197,7 +197,7 @@ export class DreloSync {
 
   checkAnnouncements(): void {
     // After waking, a pass may have begun before the network was back.
-    if (this.#error === UNREACHABLE) return this.start();
+    if (this.#error === UNREACHABLE) this.start();
     if (!this.#isFree || this.#check) return;
     const cancellation = new AbortController();
     const ended = this.#refreshAnnouncements(cancellation.signal)

@@ -18,7 +18,7 @@ interface Reading extends ReadingOptions {
 }
 
 /** Never an unticked course or one outside the selection, whichever folder or source scope leads to it. */
-function readableCourseIds({ parts, selection }: Turn, round: Round): Set<string> {
+export function readableCourseIds({ parts, selection }: Turn, round: Round): Set<string> {
   if (round.courseIds.length) return new Set(round.courseIds);
   const own = selection.currentCourseId;
   const isAddedByHand = own !== null && !parts.store.courses().some(({ id }) => id === own);

@@ -162,7 +162,9 @@ describe('the records that may be cited', () => {
 
 test.each([
   ['Can you explain hashing in Korean?', 'ko'],
+  ['Summarize lecture 3 in Korean', 'ko'],
   ['해싱을 영어로 설명해 줘', 'en'],
+  ['이 문단을 영어로 번역해 줘', 'en'],
   ['what 해시 충돌이 뭐야', 'en'],
   ['hash 충돌이 뭐야', 'ko'],
   ['"the open addressing scheme" 뜻은?', 'ko'],

@@ -1,7 +1,7 @@
 import type { Locale } from '#messages/text';
 
 const explicitRequest =
-  /\b(?:answer|respond|reply|explain|write)\b[^.!?\r\n]{0,120}?\bin\s+(?:English|Korean)\b|(?:영어|한국어|한글)로만?\s*(?:답|설명|작성|말)/gi;
+  /\b(?:answer|respond|reply|explain|write|say|summari[sz]e|translate)\b[^.!?\r\n]{0,120}?\bin(?:to)?\s+(?:English|Korean)\b|(?:영어|한국어|한글)로만?\s*(?:답|설명|작성|말|번역|요약|정리|바꿔|써)/gi;
 
 const quotation = /`[^`]*`|"[^"]*"|“[^”]*”/g;
 

@@ -78,5 +78,6 @@ describe('a course that isn’t selected', () => {
       /^That request is outside the selected course/,
     );
     expect(titlesOf(await ask('What melts?'))).toEqual(['Kilns']);
+    expect(titlesOf(await ask('Make it shorter'))).toEqual(['Kilns']);
   });
 });
