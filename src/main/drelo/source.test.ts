@@ -14,6 +14,7 @@ test.each([
   [{ submitted_at: '2026-03-01T00:00:00Z', workflow_state: 'graded' }, [], 'graded'],
   [{ workflow_state: 'graded', missing: true }, [], 'missing'],
   [{ workflow_state: 'unsubmitted' }, ['none'], 'not_required'],
+  [{ workflow_state: 'unsubmitted' }, ['not_graded'], 'not_required'],
   [{ workflow_state: 'unsubmitted', submitted_at: 'never' }, ['online_upload'], 'unsubmitted'],
   [{ workflow_state: 'unsubmitted' }, ['on_paper'], 'unknown'],
   [null, null, 'unknown'],

@@ -122,7 +122,8 @@ function submissionOf(assignment: RemoteRecord, now: Date): AssignmentSubmission
     }
     if (submission.missing === true) return 'missing';
     if (state === 'graded') return 'graded';
-    if (types.length > 0 && types.every((type) => type === 'none')) return 'not_required';
+    if (types.length > 0 && types.every((type) => type === 'none' || type === 'not_graded'))
+      return 'not_required';
     const isHandedInElsewhere = types.includes('on_paper') || types.includes('external_tool');
     return state === 'unsubmitted' && !isHandedInElsewhere ? 'unsubmitted' : 'unknown';
   }

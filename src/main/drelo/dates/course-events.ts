@@ -64,11 +64,12 @@ export async function updateCourseEvents(parts: Parts, course: DreloCourse, sign
       });
       events = read;
     } catch {
-      signal.throwIfAborted();
       failure = NOT_CHECKED;
     }
   }
+  // Also when the pass has been interrupted: the next finds the new dates stored, and nothing to tell.
   notifications?.deadlines(course, before, events, sources);
+  signal.throwIfAborted();
   return failure;
 }
 
