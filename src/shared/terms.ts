@@ -45,3 +45,11 @@ export function currentTermId(
   );
   return running?.id ?? termKey(currentSemesterForDate(kstNow(now)));
 }
+
+/** The years that a term's name gives: "2026-2027 Spring" and "2026/27 Spring" give the two of an academic year. */
+export function namedYears(term: string): number[] {
+  const [, first, second] = term.match(/(20\d\d)(?:\D+(?:20)?(\d\d)(?!\d))?/) ?? [];
+  if (!first) return [];
+  const year = Number(first);
+  return Number(second) === (year + 1) % 100 ? [year, year + 1] : [year];
+}

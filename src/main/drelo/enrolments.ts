@@ -4,7 +4,7 @@ import { DRELO_ORIGIN } from '#contracts/build-settings';
 import type { DreloCourse } from '#contracts/drelo';
 import { Failure } from '#contracts/failures';
 import { kstNow } from '#shared/seoul';
-import type { YearAndSemester } from '#shared/terms';
+import { namedYears, type YearAndSemester } from '#shared/terms';
 import type { LocalDatabase } from '../local/database/index.ts';
 import type { DreloClient, RemoteItem } from './client.ts';
 import { restoreCourseLibrary, restoreCourseTimetable } from './removed-courses.ts';
@@ -77,13 +77,10 @@ export function semesterOf(termName: string, start: Date | string): YearAndSemes
   return { year, semester: inSeoul.getUTCMonth() + 1 >= 7 ? 'fall' : 'spring' };
 }
 
-/** "2026-2027 Spring" and "2026/27 Spring" name an academic year: the term's start says which half is meant. */
+/** Of an academic year's two, the term's start says which is meant. */
 function yearOf(termName: string, startYear: number): number {
-  const [, first, second] = termName.match(/(20\d\d)(?:\D+(?:20)?(\d\d)(?!\d))?/) ?? [];
-  if (!first) return startYear;
-  const year = Number(first);
-  const namesNextYear = Number(second) === (year + 1) % 100;
-  return namesNextYear && startYear > year ? year + 1 : year;
+  const [first = startYear, next = first] = namedYears(termName);
+  return startYear > first ? next : first;
 }
 
 function registerCourse(store: DreloStore, remote: RemoteItem, origin: string): void {

@@ -1,5 +1,5 @@
 import type { DreloCourse } from '#contracts/drelo';
-import { currentTermId } from '#shared/terms';
+import { currentTermId, namedYears } from '#shared/terms';
 
 interface TermGroup {
   /** In the site's own words; may be empty. */
@@ -19,19 +19,13 @@ const TERM_SEASON_PATTERNS = [
 export const selectedRemoteIds = (courses: DreloCourse[]) =>
   courses.filter(({ selected }) => selected).map(({ remoteId }) => remoteId);
 
-/** An academic year is named by two: "2026-2027 Spring" and "2026/27 Spring" lie in the second. */
-function yearOf(term: string, isSecondHalf: boolean): number {
-  const [, first, second] = term.match(/(20\d\d)(?:\D+(?:20)?(\d\d)(?!\d))?/) ?? [];
-  const next = Number(first) + 1;
-  return isSecondHalf && Number(second) === next % 100 ? next : Number(first ?? 0);
-}
-
 /** The current term first, then the others from the latest back. */
 export function groupCoursesByTerm(courses: DreloCourse[], now = new Date()): TermGroup[] {
   const currentKey = currentTermId([], now);
   const groups = Array.from(new Set(courses.map(({ term }) => term)), (term) => {
     const season = TERM_SEASON_PATTERNS.findIndex(([, pattern]) => pattern.test(term));
-    const year = yearOf(term, season < 2);
+    const [first = 0, next = first] = namedYears(term);
+    const year = season < 2 ? next : first;
     return {
       term,
       courses: courses.filter((course) => course.term === term),
