@@ -2,6 +2,10 @@
 
 export const PAGES_PER_UPLOAD_PART = 100;
 
+/** By its count, which ends there although another program may have added pages since. */
+export const mayHavePage = (pageCount: number, page: number) =>
+  page <= pageCount || pageCount === PAGES_PER_UPLOAD_PART;
+
 /** Counted from 1, both ends included. */
 export interface PageRange {
   firstPage: number;

@@ -44,9 +44,9 @@ export function useUploads(userId: string, location: LibraryLocation) {
     const placeholder = { id: crypto.randomUUID(), name: file.name };
     setUploads((others) => [...others, placeholder]);
     try {
-      const imported = await importFile(file, userId, location);
+      const [first] = await importFile(file, userId, location);
       // The placeholder stays until the documents can take its place.
-      const folder = await loadFolderOf(imported[0]?.id).catch(() => undefined);
+      const folder = await loadFolderOf(first?.id).catch(() => undefined);
       if (folder && folder.id !== location.folderId) toast.success(addedTo({ folder: folder.name }));
       tellTour();
     } catch (error) {

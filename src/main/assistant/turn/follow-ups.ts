@@ -117,16 +117,14 @@ export async function answerAboutPrior(
 
 function isPermitted(turn: Turn, round: Round, { sourceId }: AssistantCitation): boolean {
   const { parts, scope, sourceScopes = [] } = turn;
-  const isOfPermittedCourse = (courseId?: string | null) =>
-    round.facts.courses.some(({ id }) => id === courseId);
   const isNarrowed = scope.kind === 'folder' || sourceScopes.length > 0;
   const documentId = documentIdOf({ id: sourceId });
   if (!documentId) {
     const record = parts.store.source(sourceId.replace(/^(?:announcement|local):/, ''));
-    return !isNarrowed && isOfPermittedCourse(record?.courseId);
+    return !isNarrowed && round.facts.courses.some(({ id }) => id === record?.courseId);
   }
   const document = parts.database.find('documents', documentId);
-  const isNamed = sourceScopes.some((one) => one.kind === 'document' && one.id === documentId);
   if (!document) return false;
+  const isNamed = sourceScopes.some((one) => one.kind === 'document' && one.id === documentId);
   return readableCourseIds(turn, round).has(document.course_id ?? '') && (!isNarrowed || isNamed);
 }

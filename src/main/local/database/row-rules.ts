@@ -5,7 +5,7 @@ import type { TableName } from '#contracts/tables';
 import { PdfHighlightSchema, StrokeSchema, TextBoxSchema } from '#core/schemas/annotations';
 import { DayOfWeekSchema } from '#core/schemas/meetings';
 import { QuestionTypeSchema } from '#core/schemas/questions';
-import { PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
+import { mayHavePage, PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
 import { checked } from '../checked.ts';
 import type { LocalDatabase } from './local-database.ts';
 import { type AnyRow, columnOf, type TableSchema } from './schema.ts';
@@ -46,9 +46,7 @@ const markFields = z.object({
 export const checkAnnotatedPage: Rule = (row, database) => {
   const document = database.find('documents', String(row.document_id));
   if (!document) throw new Failure('documentGone', { message: 'Document not found' });
-  // The count ends at the longest import, though another program may have added pages since.
-  const isCounted = document.page_count < PAGES_PER_UPLOAD_PART;
-  if (checked(pageFields, row).page_no > document.page_count && isCounted) throw new Error('Invalid page_no');
+  if (!mayHavePage(document.page_count, checked(pageFields, row).page_no)) throw new Error('Invalid page_no');
 };
 
 const checkAnnotations: Rule = (row, database) => {
