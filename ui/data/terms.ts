@@ -39,14 +39,14 @@ const emptyTerm = (term: YearAndSemester): TermWithCourses => ({
   courses: [],
 });
 
+/** Both at once: the library waits for the terms. */
 async function universityTerms(): Promise<TermRow[]> {
-  const { data: profile } = await localClient.from('profiles').select('university_id').maybeSingle();
-  if (!profile?.university_id) return [];
-  const { data } = await localClient
-    .from('terms')
-    .select(termColumns)
-    .eq('university_id', profile.university_id);
-  return data ?? [];
+  const [{ data: profile }, { data: terms }] = await Promise.all([
+    localClient.from('profiles').select('university_id').maybeSingle(),
+    localClient.from('terms').select(`university_id, ${termColumns}`),
+  ]);
+  const university = profile?.university_id;
+  return university ? (terms ?? []).filter(({ university_id }) => university_id === university) : [];
 }
 
 async function listTerms(): Promise<TermWithCourses[]> {

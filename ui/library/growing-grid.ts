@@ -5,8 +5,10 @@ import { type KeyboardEvent, startTransition, useCallback, useLayoutEffect, useR
 const FIRST_CARDS = 15;
 /** Few enough to be drawn within a frame while the student scrolls. */
 const MORE_CARDS = 12;
-/** Within it, not even a quick scroll comes to the end. */
-const LONGEST_WAIT_MS = 200;
+/** The pictures in view come first. */
+const PAUSE_MS = 100;
+/** With the pause, not even a quick scroll comes to the end. */
+const LONGEST_WAIT_MS = 100;
 
 const linksOf = (grid: HTMLElement | null) => [
   ...(grid?.querySelectorAll<HTMLElement>('[data-library-document-card] > a') ?? []),
@@ -32,19 +34,25 @@ export function useGrowingGrid(query: string, documentCount: number) {
     // Keeps a focus that was asked for meanwhile.
     const grow = () => setShown((now) => ({ ...now, limit: now.limit + MORE_CARDS }));
     let idle = 0;
+    const growWhenIdle = () => {
+      idle = requestIdleCallback(() => startTransition(grow), { timeout: LONGEST_WAIT_MS });
+    };
+    let pause: ReturnType<typeof setTimeout> | undefined;
+    function stop() {
+      clearTimeout(pause);
+      cancelIdleCallback(idle);
+    }
     const nearness = new IntersectionObserver(
       (changes) => {
-        cancelIdleCallback(idle);
-        // The pictures in view come first.
-        if (changes.at(-1)?.isIntersecting)
-          idle = requestIdleCallback(() => startTransition(grow), { timeout: LONGEST_WAIT_MS });
+        stop();
+        if (changes.at(-1)?.isIntersecting) pause = setTimeout(growWhenIdle, PAUSE_MS);
       },
       { root: end.closest('.desktop-page'), rootMargin: '1500px 0px' },
     );
     nearness.observe(end);
     return () => {
       nearness.disconnect();
-      cancelIdleCallback(idle);
+      stop();
     };
   }, []);
 

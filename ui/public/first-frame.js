@@ -1,3 +1,6 @@
+// Loaded before the first layout, the usual letters spare it a search of the system's fonts for stand-ins.
+for (const face of document.fonts) if (face.family.includes('Pretendard Variable')) face.load();
+
 // Shows the frame as the last start first drew it, until the program draws it anew and obeys the last click.
 {
   const { style, html } = JSON.parse(localStorage.getItem('mivex:first-frame') ?? '{}');
