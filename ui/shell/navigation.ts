@@ -13,9 +13,9 @@ import {
 } from '../data/terms.ts';
 import type { Place } from './place.ts';
 
-function reloadNavigation(): void {
-  terms.invalidate();
-  folders.invalidate();
+function refreshNavigation(): void {
+  terms.refresh();
+  folders.refresh();
 }
 
 export type Navigation = ReturnType<typeof useNavigation>;
@@ -27,7 +27,7 @@ export function useNavigation(place: Place) {
   const { state: drelo } = useDreloStatus();
   const address = useLocation({ select: ({ href }) => href });
   useEffect(() => {
-    if (address) reloadNavigation();
+    if (address) refreshNavigation();
   }, [address]);
 
   const showsSettledTimetable = place.screen === 'timetable' && !drelo?.syncing;
