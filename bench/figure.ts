@@ -26,3 +26,6 @@ export function percentile(values: number[], share: number): number {
 }
 
 export const median = (values: number[]) => percentile(values, 0.5);
+
+export const usual = <Name extends string>(runs: Record<Name, number>[], name: Name) =>
+  median(runs.map((run) => run[name]));

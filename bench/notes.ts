@@ -7,7 +7,7 @@ import { openWindow } from '../test/open-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
 import { countAsIndexed } from '../test/pdfs/indexed.ts';
 import { eventStream, eventsOf } from '../test/stand-ins/model.ts';
-import { printFigure } from './figure.ts';
+import { median, printFigure, usual } from './figure.ts';
 
 /** 500 characters with four formulas, no two alike. */
 const section = (page: number) => `### The spectrum of pulse ${page} [slide ${page}](slide:${page})
@@ -68,54 +68,65 @@ const store = (style: string, content: string) =>
     ),
   );
 
-await open();
-await page.getByRole('button', { name: 'Create summary' }).hover();
-let startWriting = () => {};
-const arrived = new Promise<number>((tell) =>
-  app.outside.answerNext('/responses', async (request) => {
-    await request.body?.pipeTo(new WritableStream());
-    tell(performance.now());
-    await new Promise<void>((start) => {
-      startWriting = start;
-    });
-    return eventStream(eventsOf(notesOf(100)), 5);
-  }),
-);
-await app.longestHostBlock();
-const asked = performance.now();
-await press('Create summary');
+const forgetNotes = () => inDatabase(app, (database) => database.db.exec('DELETE FROM document_notes'));
+
+async function timeWriting() {
+  forgetNotes();
+  await open();
+  await page.getByRole('button', { name: 'Create summary' }).hover();
+  let startWriting = () => {};
+  const arrived = new Promise<number>((tell) =>
+    app.outside.answerNext('/responses', async (request) => {
+      await request.body?.pipeTo(new WritableStream());
+      tell(performance.now());
+      await new Promise<void>((start) => {
+        startWriting = start;
+      });
+      return eventStream(eventsOf(notesOf(100)), 5);
+    }),
+  );
+  await app.longestHostBlock();
+  const asked = performance.now();
+  await press('Create summary');
+  const request = ((await arrived) - asked) / 1000;
+  const requestBlock = await app.longestHostBlock();
+  const task = await longestPageTask(() => {
+    startWriting();
+    return finished();
+  });
+  return { request, requestBlock, task, block: await app.longestHostBlock() };
+}
+
+// A hiccup of the machine is as long as the longest task, so each is measured three times.
+const writings = [await timeWriting(), await timeWriting(), await timeWriting()];
 printFigure({
   name: 'a lecture of 100 pages and 10 MB, from "Create summary" to the request’s last byte',
-  value: ((await arrived) - asked) / 1000,
+  value: usual(writings, 'request'),
   limit: 6,
   unit: 's',
 });
 printFigure({
   name: 'the host’s longest block meanwhile',
-  value: await app.longestHostBlock(),
+  value: usual(writings, 'requestBlock'),
   limit: 50,
   unit: 'ms',
 });
 printFigure({
   name: '50,000 characters with 400 formulas while they are written: the longest task',
-  value: await longestPageTask(() => {
-    startWriting();
-    return finished();
-  }),
+  value: usual(writings, 'task'),
   limit: 25,
   unit: 'ms',
 });
-
 printFigure({
   name: 'the host’s longest block while they are written, checked and stored',
-  value: await app.longestHostBlock(),
+  value: usual(writings, 'block'),
   limit: 50,
   unit: 'ms',
 });
 
 /** With no notes of the style that was read last, the setup card shows; the other style loads when it is chosen. */
 async function longestTaskShowing(content: string): Promise<number> {
-  inDatabase(app, (database) => database.db.exec('DELETE FROM document_notes'));
+  forgetNotes();
   await open();
   const byTopic = page.getByRole('button', { name: 'Grouped by topic' });
   await page.getByRole('button', { name: 'Page by page' }).click();
@@ -124,9 +135,11 @@ async function longestTaskShowing(content: string): Promise<number> {
   return longestPageTask(() => byTopic.click().then(finished));
 }
 
+const showings = [];
+while (showings.length < 3) showings.push(await longestTaskShowing(notesOf(100)));
 printFigure({
   name: 'the same notes when they are stored: the longest task',
-  value: await longestTaskShowing(notesOf(100)),
+  value: median(showings),
   limit: 25,
   unit: 'ms',
 });
