@@ -17,6 +17,7 @@ export function workerThread(): Plugin {
       const result = (await build({
         configFile: false,
         logLevel: 'warn',
+        ssr: { noExternal: true },
         build: { write: false, ssr: entry },
       })) as Rolldown.RolldownOutput;
       const { code, moduleIds } = result.output[0];

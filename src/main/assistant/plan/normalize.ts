@@ -5,7 +5,12 @@ import { standardPlanSchema } from './schema.ts';
 
 type Members = Record<string, unknown>;
 
-const standardPlanWireSchema = z.toJSONSchema(standardPlanSchema, { io: 'input' }) as JsonSchema;
+/** Made for the first plan: it would hold up the program's start. */
+let wireSchema: JsonSchema | undefined;
+function standardPlanWireSchema(): JsonSchema {
+  wireSchema ??= z.toJSONSchema(standardPlanSchema, { io: 'input' }) as JsonSchema;
+  return wireSchema;
+}
 
 const isObject = (value: unknown): value is Members =>
   typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -63,4 +68,4 @@ function normalizeAssistantPlan(value: unknown, isDependent = false): unknown {
 
 /** Never fails: what is still wrong afterwards is the schema's to refuse. */
 export const normalizeStandardPlan = (value: unknown) =>
-  restoreOptionalNulls(normalizeAssistantPlan(value), standardPlanWireSchema);
+  restoreOptionalNulls(normalizeAssistantPlan(value), standardPlanWireSchema());

@@ -15,9 +15,9 @@ export interface Call {
 
 export type Answer = { id: number; result: unknown } | { id: number; error: PlainFailure };
 
-/** The thread that reads and builds PDFs. It starts at once, so that the first lecture needn't wait, and again after a crash. */
+/** The thread that reads and builds PDFs. It starts with its first task, since it would slow the window's start. */
 export class PdfWorker {
-  #thread?: Worker = this.#start();
+  #thread?: Worker;
   #lastId = 0;
   readonly #waiting = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();
 
