@@ -17,10 +17,12 @@ export function workerThread(): Plugin {
       const result = (await build({
         configFile: false,
         logLevel: 'warn',
-        ssr: { noExternal: true },
+        // One file loads quicker. What stays outside is seldom needed, and would be a file of its own.
+        ssr: { noExternal: true, external: ['@cantoo/pdf-lib', '@embedpdf/pdfium'] },
         build: { write: false, ssr: entry },
       })) as Rolldown.RolldownOutput;
-      const { code, moduleIds } = result.output[0];
+      const [{ code, moduleIds }, ...others] = result.output;
+      if (others.length) throw new Error(`${basename(dirname(entry))} needs more files than its script.`);
       for (const file of moduleIds) this.addWatchFile(file);
       const fileName = `${basename(dirname(entry))}-${basename(entry, '.ts')}.mjs`;
       if (this.environment.mode === 'build') {

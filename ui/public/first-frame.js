@@ -1,4 +1,4 @@
-// Loaded before the first layout, the usual letters spare it a search of the system's fonts for stand-ins.
+// The usual letters load before the first layout, which would else search the system's fonts for stand-ins.
 for (const face of document.fonts) if (face.family.includes('Pretendard Variable')) face.load();
 
 // Shows the frame as the last start first drew it, until the program draws it anew and obeys the last click.
