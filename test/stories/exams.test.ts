@@ -90,7 +90,7 @@ test('no answer is lost: not by closing, a crash, a failing disk, or the end of 
     app,
     "CREATE TRIGGER full BEFORE INSERT ON mock_exam_answers BEGIN SELECT RAISE(ABORT, 'Disk full'); END",
   );
-  await written.nth(2).fill('Kept on the screen');
+  await written.nth(2).fill('2*n*m, kept on the screen');
   await page.getByRole('link', { name: 'Home' }).click();
   await page.getByText('4/10 · Not saved').waitFor();
   app.close();
@@ -108,7 +108,7 @@ test('no answer is lost: not by closing, a crash, a failing disk, or the end of 
   await returnTo(app.restart());
   await page.getByText('Couldn’t check written answers.').waitFor();
   await page.getByText(/of 5 automatically graded/).waitFor();
-  await page.getByText('Kept on the screen').waitFor();
+  await page.getByText('2*n*m, kept on the screen').waitFor();
   await button(page, 'Check written answers with AI').click();
   await page.getByText(/of 10 automatically graded/).waitFor();
 

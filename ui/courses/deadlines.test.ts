@@ -67,6 +67,7 @@ test('the agenda puts each event where the student looks for it', () => {
     event('handed in', { date: '2026-04-09', completedAt: earlier }),
     event('called off', { date: '2026-04-10', status: 'cancelled' }),
     event('undated', { date: null, status: 'review' }),
+    event('perhaps in June', { date: '2026-06-10', status: 'review' }),
     event('in May', { date: '2026-05-20' }),
     event('of another course', { courseId: 'poetry' }),
   ];
@@ -80,7 +81,7 @@ test('the agenda puts each event where the student looks for it', () => {
   expect(listed('2026-04')).toEqual([
     ['missed in March'],
     ['today', 'in a week'],
-    ['undated'],
+    ['perhaps in June', 'undated'],
     ['called off', 'handed in', 'at midnight'],
   ]);
   expect(listed('2026-05')).toEqual([[], ['in May'], ['undated'], []]);

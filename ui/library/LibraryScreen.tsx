@@ -73,7 +73,11 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
   const view = viewOf(library, search, searchText);
   const selection = useSelection(view);
   const { uploads, uploadFiles } = useUploads(userId, view.location);
-  const fileDrop = useFileDrop(uploadFiles);
+  function addFiles(files: FileList | null) {
+    if (files?.length) setSearchText(''); // a search might not show them
+    uploadFiles(files);
+  }
+  const fileDrop = useFileDrop(addFiles);
   const fileInput = useRef<HTMLInputElement>(null);
   const { ask: askToDelete, dialog } = useDeletion();
   const { onCreateExam, examBuilder } = useExamBuilder(userId, selection);
@@ -120,7 +124,7 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
           accept={LIBRARY_UPLOAD_ACCEPT}
           data-desktop-import
           onChange={({ target }) => {
-            uploadFiles(target.files);
+            addFiles(target.files);
             target.value = ''; // or the same file could not be picked again
           }}
         />

@@ -66,7 +66,7 @@ export function bucketCalendarEvents(entries: CalendarEntry[], month: string, no
   return {
     current,
     attention: near.filter(presses),
-    review: near.filter((entry) => needsReview(entry) && (!entry.date || inMonth(entry))),
+    review: near.filter(needsReview),
     upcoming: calm.filter((entry) => inSight(entry) && !isOver(entry)),
     history: calm
       .filter((entry) => (entry.date ? inMonth(entry) && isOver(entry) : entry.completedAt))

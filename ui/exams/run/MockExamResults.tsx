@@ -7,6 +7,7 @@ import { Feedback } from '../../kit/Choice.tsx';
 import { StateWord } from '../../kit/Notice.tsx';
 import { Spinner } from '../../kit/Waiting.tsx';
 import { ExamMarkdown } from '../../markdown/index.ts';
+import { holdsFormulaOrCode } from '../../material/index.ts';
 import styles from './exam.module.css';
 import type { ExamVisit } from './exam-visit.ts';
 import { ExamTitle, PrintButtons, useShownQuestions } from './parts.tsx';
@@ -36,7 +37,12 @@ function ResultStatusBadge({ status }: { status: ResultStatus }) {
   );
 }
 
+/** What a student writes is no Markdown, unless with a formula or code: `2*n*m` and `__init__` would lose their signs. */
+const isPlain = ({ type }: MockExamQuestionView, response: string) =>
+  type === 'free_response' && response.trim() !== '' && !holdsFormulaOrCode(response);
+
 function ResultCard({ exam, question }: { exam: MockExamView; question: MockExamQuestionView }) {
+  const response = exam.run?.answers[question.id]?.response ?? '';
   return (
     <section className={styles.question} {...questionAnchor(question)}>
       <ExamQuestionHead question={question}>
@@ -45,7 +51,11 @@ function ResultCard({ exam, question }: { exam: MockExamView; question: MockExam
       <div className={styles.compared}>
         <div className={styles.own}>
           <small>{m.mock_exam_your_answer()}</small>
-          <ExamResponse question={question} text={exam.run?.answers[question.id]?.response} />
+          {isPlain(question, response) ? (
+            <p className={styles.option}>{response}</p>
+          ) : (
+            <ExamResponse question={question} text={response} />
+          )}
         </div>
         <div>
           <small>{m.mock_exam_correct_answer()}</small>

@@ -145,3 +145,14 @@ test.each([
   placeBox({ width: pageWidth, height: 842 }, click);
   expect(marks().texts).toMatchObject([{ x, width }]);
 });
+
+test('a box that is opened while it is open keeps taking text', () => {
+  const { editor, placeBox, marks, written } = open();
+  const field = placeBox();
+  field.value = 'a';
+  editor.storeText();
+  editor.editText(1, marks().texts[0]?.id ?? '');
+  field.value = 'ab';
+  editor.finishTextEdit();
+  expect(written()).toEqual(['ab']);
+});

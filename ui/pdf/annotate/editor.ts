@@ -230,6 +230,11 @@ export class AnnotationEditor {
   }
 
   editText(page: number, id: string): void {
+    const { selection, isEditing } = this.#state;
+    if (isEditing && selection?.id === id) {
+      this.focusField(); // it is open already
+      return;
+    }
     this.select({ page, kind: 'text', id });
     if (this.#state.selection?.id === id) this.#set({ isEditing: true });
   }

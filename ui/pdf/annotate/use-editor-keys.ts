@@ -50,7 +50,9 @@ export function useEditorKeys(
 
   const follow = useEffectEvent(({ target }: Event) => {
     hasKeys.current = leavesKeysTo(root.current, target);
-    if (!(target instanceof Node && root.current?.contains(target))) editor.finishTextEdit();
+    const isInDocument = target instanceof Element && root.current?.contains(target);
+    // A box that was scrolled away would take the focus, and what is typed, from the search that leads back to it.
+    if (!isInDocument || target.closest('[data-pdf-header] input')) editor.finishTextEdit();
   });
 
   /** The browser scrolls what has the focus once the key has been heard. */

@@ -5,9 +5,9 @@ import { codeOf, Failure, type FailureCode } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
 import { text } from '#messages/text';
 import { digestInTurns } from '../../local/digest.ts';
-import type { DreloClient, RemoteRecord } from '../client.ts';
+import { type DreloClient, PROFILE, type RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
-import { DreloDownloadTooLarge, describe } from '../errors.ts';
+import { DreloDownloadTooLarge, describe, hasStatus } from '../errors.ts';
 import { firstText, sourceOf } from '../source.ts';
 import { hasWarning, importMaterial } from './import-material.ts';
 import type { MaterialParts } from './parts.ts';
@@ -74,7 +74,11 @@ export class CourseFiles {
     if (stored?.kind !== 'file' || !course || !/^\d+$/.test(stored.remoteId)) {
       throw new Error('Choose an available course file.');
     }
-    const item = await client.json(`/api/v1/files/${stored.remoteId}`);
+    const item = await client.json(`/api/v1/files/${stored.remoteId}`).catch(async (error) => {
+      // An expired token gets a 401 too. The profile tells it from a file that is closed.
+      if (hasStatus(error, [401])) await client.json(PROFILE);
+      throw error;
+    });
     if (String(item.id) !== stored.remoteId) throw new Error('Drelo did not return the requested file.');
     const listed = sourceOf({ course, origin: client.origin, now: new Date() }, 'file', item, stored);
     const isMeasured =

@@ -243,6 +243,15 @@ test('a large file waits, and comes only at the size that the student has agreed
   expect(student.storedFiles()).toHaveLength(2);
 });
 
+test('a download with an expired key asks for a new one', async () => {
+  await using student = await openCourse();
+  student.upload('Data.zip', new Uint8Array(21 * MIB));
+  await student.pass();
+  const refused = () => new Response(null, { status: 401 });
+  for (const address of ['/api/v1/files/', '/profile']) student.outside.answerNext(address, refused);
+  await expect(student.download('Data.zip')).rejects.toThrow('Drelo did not accept your API key.');
+});
+
 test('a large lecture that was locked for a while is a new version only if it was replaced', async () => {
   await using student = await openCourse();
   const lock = (isLocked: boolean) => ({ size: 21 * MIB, locked_for_user: isLocked });
