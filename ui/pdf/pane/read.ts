@@ -10,7 +10,7 @@ import { lastPagePreference } from '../viewer/index.ts';
 /** The workspace renders in far less. After that, the file may no longer be what was read. */
 const KEPT_MS = 2000;
 /** For so long the handwriting may hold up the page, to come with it. A usual page's takes less. */
-const OUTLINING_MS = 10;
+const OUTLINING_MS = 25;
 
 interface StoredPdf extends PdfState {
   doc: PdfDocument;
