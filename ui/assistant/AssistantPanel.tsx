@@ -14,7 +14,7 @@ import { Notice } from '../kit/Notice.tsx';
 import { AssistantScopePicker, termOfScope } from './AssistantScopePicker.tsx';
 import { PromptComposer } from './PromptComposer.tsx';
 import styles from './panel.module.css';
-import { pendingAnswers, readAssistantDraft, saveAssistantDraft, watchAnswers } from './pending-answers.ts';
+import { pendingAnswers, readAssistantDraft, watchAnswers } from './pending-answers.ts';
 import { Turns } from './Turns.tsx';
 import { useConversation, useOfferedQuestion } from './use-conversation.ts';
 
@@ -55,11 +55,7 @@ export function AssistantPanel(props: AssistantPanelProps) {
           terms={terms}
           scope={scope}
           disabled={isBusy}
-          onSelect={(next, nextLabel) => {
-            const draft = readAssistantDraft(key);
-            saveAssistantDraft(key, ''); // it goes along, and would be sent twice
-            onSelect(next, nextLabel, draft);
-          }}
+          onSelect={(next, nextLabel) => onSelect(next, nextLabel, readAssistantDraft(key))}
         />
       </header>
       {error && (
