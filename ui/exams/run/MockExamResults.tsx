@@ -37,7 +37,7 @@ function ResultStatusBadge({ status }: { status: ResultStatus }) {
   );
 }
 
-/** Then a student's answer is shown as typed: as Markdown, `2*n*m` and `__init__` would lose their signs. */
+/** Such an answer is shown as typed: as Markdown, `2*n*m` and `__init__` would lose their signs. */
 const isPlain = ({ type }: MockExamQuestionView, response: string) =>
   type === 'free_response' && response.trim() !== '' && !holdsFormulaOrCode(response);
 
