@@ -33,6 +33,7 @@ interface Listeners extends Pick<WindowOptions, 'serve' | 'bridge' | 'onRequest'
 export class MainWindow {
   readonly #desktop: Desktop;
   #window: AppWindow | undefined;
+  #hasPage = false;
   #closing = false;
   #closeSaveId = 0;
   #pendingCloseSave: { id: number; timer: NodeJS.Timeout; finish(saved: boolean): void } | undefined;
@@ -45,6 +46,11 @@ export class MainWindow {
     return this.#window !== undefined;
   }
 
+  /** One has come. Of what changed before, it needs no notice: it asks for everything. */
+  get hasPage(): boolean {
+    return this.#hasPage;
+  }
+
   /** A close is under way: the page saves, or the student is being asked. */
   get closing(): boolean {
     return this.#closing;
@@ -55,6 +61,10 @@ export class MainWindow {
       url: `${appOrigin}/`,
       ...windowLook,
       ...listeners,
+      onLoad: () => {
+        this.#hasPage = true;
+        listeners.onLoad?.();
+      },
       onOpen: (url) => {
         if (!externalUrl(url)) return;
         this.#desktop.openExternal(url).catch((error) => console.error('Could not open the link:', error));

@@ -100,7 +100,8 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
     changed() {
       scheduleAssistantIndex();
       if (!sync.syncing) mac.refresh();
-      tellPage();
+      // A notice kept back for the first page would only make it ask twice.
+      if (window.hasPage) tellPage();
     },
     extractCalendar: calendarExtractor(model),
     notifications: mac.notifications,

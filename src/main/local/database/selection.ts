@@ -39,11 +39,15 @@ function referenceTo(target: TableSchema, from: TableSchema) {
   return [...from.columns].find(([, { references }]) => references === target.name)?.[0];
 }
 
+// A library has thousands of documents without any notes or cards: they share what says so.
+const noRows: AnyRow[] = [];
+const countOfNone = [{ count: 0 }];
+
 function countsOf(sql: string): Field['related'] {
   return (database, keys) => {
     const rows = database.statement(sql).all(JSON.stringify(keys));
-    const counts = new Map(rows.map(({ link, count }) => [link, count]));
-    return (key) => [{ count: counts.get(key) ?? 0 }];
+    const counts = new Map(rows.map(({ link, count }) => [link, [{ count }]]));
+    return (key) => counts.get(key) ?? countOfNone;
   };
 }
 
@@ -56,14 +60,14 @@ function rowsOf(
   const sql = `SELECT ${selection.columns}, ${columnName(table, key)} ${from}`;
   return (database, keys) => {
     const rows = database.read(table, sql, [JSON.stringify(keys)]);
-    const groups = new Map<unknown, AnyRow[]>(); // of the keys that have any: a library has thousands that don't
+    const groups = new Map<unknown, AnyRow[]>();
     for (const [index, shaped] of project(database, rows, selection).entries()) {
       const owner = rows[index]?.[key];
       const group = groups.get(owner);
       if (group) group.push(shaped);
       else groups.set(owner, [shaped]);
     }
-    return (each) => (key === 'id' ? (groups.get(each)?.[0] ?? null) : (groups.get(each) ?? []));
+    return (each) => (key === 'id' ? (groups.get(each)?.[0] ?? null) : (groups.get(each) ?? noRows));
   };
 }
 
