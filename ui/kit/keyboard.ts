@@ -19,7 +19,7 @@ export function isEditable(target: EventTarget | null): boolean {
 
 /** Whether undo on `target` is about a text there. */
 export const holdsText = (target: EventTarget | null) =>
-  isEditable(target) && !(target instanceof HTMLInputElement && target.type === 'range');
+  isEditable(target) && !(target instanceof HTMLElement && target.matches('select, [type="range"]'));
 
 /** One that is only fading out no longer holds the keyboard. */
 const isOpen = (role: string) => document.querySelector(`[role="${role}"]:not([data-closed])`) !== null;

@@ -55,3 +55,16 @@ test('locked notes follow the PDF, but not through the pages that they lead it p
   vi.advanceTimersByTime(1000);
   expect(notes.mock.calls).toEqual([[6], [6]]);
 });
+
+test('notes that had no section for the page stay where the student scrolls them next', () => {
+  const { pages, notes } = link();
+  pages.onVisiblePageChange(10);
+  notes.mockReturnValue(false);
+  pages.startMirroring(220);
+  vi.advanceTimersByTime(1000);
+  notes.mockClear().mockReturnValue(true);
+  pages.onNotesDrivenPageChange(2);
+  pages.onVisiblePageChange(4);
+  vi.advanceTimersByTime(1000);
+  expect(notes).not.toHaveBeenCalled();
+});

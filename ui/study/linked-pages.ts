@@ -52,7 +52,10 @@ export class LinkedPages {
 
   readonly onNotesDrivenPageChange = (page: number): void => {
     if (page < 1 || page === this.currentPage.current) this.#target.clear();
-    else this.#target.arm(page);
+    else {
+      clearTimeout(this.#notesTimer); // the notes lead now, and no page on the way may call them back
+      this.#target.arm(page);
+    }
   };
 
   /** Brings the notes to the PDF's page, if they are locked to it and in view. */

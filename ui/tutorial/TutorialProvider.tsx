@@ -1,6 +1,6 @@
 import { lazy, type ReactNode, Suspense, useRef, useState } from 'react';
 import * as m from '#messages';
-import { isActiveTutorialStep, type TutorialStep } from '#shared/tutorial';
+import { canAdvanceTutorial, isActiveTutorialStep, type TutorialStep } from '#shared/tutorial';
 import { advanceTutorialStep } from '../data/tutorial.ts';
 import { toast } from '../kit/toast.tsx';
 import { TutorialContext } from './context.ts';
@@ -24,7 +24,8 @@ export function TutorialProvider({ userId, initialStep, children }: TutorialProv
 
   async function advance(to: TutorialStep) {
     const { step: from, saving } = latest.current;
-    if (saving || !isActiveTutorialStep(from)) return;
+    // The student may have gone on while an upload or the notes took their time.
+    if (saving || !canAdvanceTutorial(from, to)) return;
     latest.current.saving = true;
     setSaving(true);
     const answer = await advanceTutorialStep({ data: { from, to } }).catch(() => null);

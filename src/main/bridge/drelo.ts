@@ -22,6 +22,7 @@ export function dreloHandlers(host: Host) {
         return sync.snapshot();
       case 'connect':
         site.close();
+        window.send('drelo:site-closed');
         return sync.connect(request.token, request.remember, request.siteUrl);
       case 'disconnect':
         return sync.disconnect();

@@ -83,7 +83,10 @@ function useToolEvents({ editor, page, size }: InkLayerProps, showLive: Press['s
       gestureOf(event)?.release?.(pointOf(event.nativeEvent, sheet, size));
       end(event);
     },
-    onPointerCancel: end,
+    onPointerCancel(event: PointerEvent) {
+      gestureOf(event)?.cancel?.();
+      end(event);
+    },
     onLostPointerCapture: end,
   };
 }

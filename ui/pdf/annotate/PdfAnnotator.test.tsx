@@ -63,15 +63,17 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
   await expect.element(layer).toBeVisible();
 
   /** The test's own frame may be shown smaller than it is. */
-  async function send(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', [x, y]: Place, more = {}) {
+  function onScreen([x, y]: Place) {
     const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, innerWidth);
     const { left, top, width } = layer.element().getBoundingClientRect();
     const [scale, shrink] = [width / doc.viewport(1).width, frame.width / innerWidth];
-    const at = { x: frame.x + (left + x * scale) * shrink, y: frame.y + (top + y * scale) * shrink };
+    return { x: frame.x + (left + x * scale) * shrink, y: frame.y + (top + y * scale) * shrink };
+  }
+  async function send(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', place: Place, more = {}) {
     const buttons = type === 'mouseReleased' ? 0 : 1;
     await cdp().send('Input.dispatchMouseEvent', {
       type,
-      ...at,
+      ...onScreen(place),
       button: 'left',
       buttons,
       clickCount: 1,
@@ -82,6 +84,13 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
   return {
     doc,
     send,
+    async swipe(...places: Place[]) {
+      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: object[]) =>
+        cdp().send('Input.dispatchTouchEvent', { type, touchPoints } as never);
+      for (const [index, place] of places.entries())
+        await touch(index ? 'touchMove' : 'touchStart', [onScreen(place)]);
+      await touch('touchEnd', []);
+    },
     marks: async () => marksOn((await source.current?.readAnnotations()) ?? annotations, 1),
     async drag(from: Place, ...through: Place[]) {
       await send('mousePressed', from);
@@ -158,6 +167,16 @@ describe('ink', () => {
     const inKorean = { key: 'ㅋ', code: 'KeyZ', metaKey: true, shiftKey: true };
     window.dispatchEvent(new KeyboardEvent('keydown', inKorean));
     expect((await marks()).strokes).toHaveLength(1);
+  });
+
+  test('a finger that scrolls the page moves no stroke', async () => {
+    const stroke = dot('one', 100, 100);
+    const { swipe, marks } = await open({ strokes: [stroke] });
+    await expect.poll(() => document.querySelector('[data-mark]')).toBeTruthy();
+    const ended = new Promise((end) => addEventListener('pointercancel', end, { once: true }));
+    await swipe([100, 100], [100, 95], [100, 80], [100, 60]);
+    await ended;
+    expect((await marks()).strokes).toEqual([stroke]);
   });
 
   test('a stroke is picked up, moved and deleted', async () => {

@@ -17,6 +17,8 @@ interface AutosaveOptions {
   isDrawing(): boolean;
   /** Hands what is still under the student's hand to `update`. */
   settle(): void;
+  /** The same without an end to it: a stroke is waited for, and typing goes on. */
+  catchUp(): Promise<void>;
   onSaved(pages: number[]): void;
   /** Called once, and again only after a round has succeeded. */
   onError(): void;
@@ -24,7 +26,7 @@ interface AutosaveOptions {
 
 /** Saves the pages that differ from what is stored, once the student pauses. */
 export function createAnnotationAutosaver(options: AutosaveOptions) {
-  const { stored, save, prepare, isDrawing, settle, onSaved, onError } = options;
+  const { stored, save, prepare, isDrawing, settle, catchUp, onSaved, onError } = options;
   const saved = new Map(stored);
   let latest = stored;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -84,7 +86,7 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
       do {
         tried = latest;
         await flush();
-        settle();
+        await catchUp();
       } while (tried !== latest);
       if (hasUnsaved()) throw new Error(stillUnsaved());
     },

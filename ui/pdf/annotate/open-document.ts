@@ -70,6 +70,7 @@ function keepSaved(
     prepare: (page, marks) => storage.prepareSave(page, marks),
     isDrawing: () => editor.hasGesture,
     settle: () => editor.settle(),
+    catchUp: () => editor.penLifted().then(() => editor.storeText()),
     onSaved,
     onError: () => toast.error(m.editor_save_err()),
   });

@@ -41,6 +41,7 @@ function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): vo
   const completeFile = () =>
     flushPendingSaves()
       .then(() => storage.stampStoredMarks())
+      .then(storage.penLifted)
       .then(flushPendingSaves);
 
   const headerActions = (

@@ -134,6 +134,9 @@ export class WorkingPdfStorage implements AnnotationStorage {
     await this.#stamping;
   }
 
+  /** A save that is asked for in the middle of a stroke would cut it off. */
+  penLifted = async (): Promise<void> => this.#file?.penLifted();
+
   /** One page at a time, so that the student's own saves get in between. */
   async #stamp(file: OpenFile): Promise<void> {
     await new Promise((due) => setTimeout(due, STAMPING_DELAY_MS));

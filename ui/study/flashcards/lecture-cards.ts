@@ -154,7 +154,8 @@ export class LectureCards extends GeneratedMaterial<CardsState> {
 
   #remove(removed: Flashcard[]): void {
     const cards = this.#cards.filter((card) => !removed.some(({ id }) => id === card.id));
-    this.set({ cards });
+    // Without a deck, the screen would tell of a failure that the decks had outlived.
+    this.set({ cards, error: undefined });
     if (!cards.some(({ deckId }) => deckId === this.state.openDeckId)) this.open(undefined);
   }
 

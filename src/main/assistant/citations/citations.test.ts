@@ -30,6 +30,7 @@ describe('an answer as it is shown', () => {
       '$x[0]$, $2x[5]$, \\(h[3]\\), $$m[[1]]$$ `a[9]` [[e1]]',
       '$x[0]$, $2x[5]$, \\(h[3]\\), $$m[[1]]$$ `a[9]` [1]',
     ],
+    ['**Voltage source:** holds its voltage [[e1]]', '**Voltage source:** holds its voltage [1]'],
     ['From $5 [[e1]] to 10$ and $7', 'From $5 [1] to 10$ and $7'],
     ['Start with [5, 2, 4] [[e1]]', 'Start with [5, 2, 4] [1]'],
     ['## Slide 9\n[Slide 12][[e1]] `[slides 3-5]`', '### Slide 9\n(Slide 12)[1] (slides 3-5)'],
@@ -52,7 +53,7 @@ describe('an answer as it is shown', () => {
     ['[[file:a]]', 'invalid typed source reference'],
     ['[notes](notes.pdf)', 'invalid source link target'],
     ['[app](mivex://application)', 'invalid source link target'],
-    ['Primary source: lecture 3', 'invalid source marker'],
+    ['Primary source: document:a', 'invalid source marker'],
   ])('refuses %j', (written, problem) => {
     expect(() => formatAssistantCitations(written, citations, bindings)).toThrow(problem);
   });
@@ -75,6 +76,7 @@ describe('an answer as it is shown', () => {
   test.each([
     ['Use [the lab](https://lab.example/1)에서, or https://lab.example/1.', true],
     ['www.judge.example is up, says kim@tarvel.example', true],
+    ['See <https://lab.example/1>.', true],
     ['[The notice](mivex://app/courses?source=7)', true],
     ['[Another](mivex://app/courses?source=8)', false],
     ['[Sign up](https://evil.example/?q=A+,B0)', false],
@@ -88,6 +90,11 @@ describe('an answer as it is shown', () => {
     const format = () => formatAssistantCitations(written, [], {}, supplied);
     if (isShown) expect(format()).toBe(written);
     else expect(format).toThrow('neither the evidence nor the question');
+  });
+
+  test('a Korean ending is no part of the address before it', () => {
+    const shown = formatAssistantCitations('링크는 https://lab.example/1입니다.', [], {}, supplied);
+    expect(shown).toBe('링크는 https://lab.example/1 입니다.');
   });
 
   test('joined answers count on, outside code and formulas', () => {

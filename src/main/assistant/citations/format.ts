@@ -2,7 +2,7 @@
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { outsideLiterals, replaceLiterals } from '#shared/answer-literals';
 import { CitationValidationError, outsideEvidence } from './error.ts';
-import { answerUrls, urlsStandIn } from './links.ts';
+import { answerUrls, urlsStandIn, withoutEndings } from './links.ts';
 
 /** What the typed references of an answer may name. */
 interface CitationBindings {
@@ -49,7 +49,8 @@ export function formatAssistantCitations(
     if (bindings && generatedReference.test(prose)) {
       refuse('Use typed evidence, record or page references instead of numbered or generated links.');
     }
-    const numbered = numberSourceLinks(numberReferences(prose, citations, bindings ?? {}), citations);
+    const references = numberReferences(withoutEndings(prose), citations, bindings ?? {});
+    const numbered = numberSourceLinks(references, citations);
     checkDisplayMarkup(numbered, citations.length);
     citesAny = numbered.search(marker) >= 0 || pageLink.test(numbered);
     return withoutUncheckedPages(numbered);
@@ -123,7 +124,8 @@ function checkDisplayMarkup(prose: string, citationCount: number): void {
       refuse('The answer referenced an invalid source number.');
     }
   }
-  if (/\bsource:\s*[^\s)]|[\uE200-\uE202]/.test(prose))
+  // Every id has a colon inside, unlike what follows "Voltage source:".
+  if (/\bsource:\s*[\w-]+:[\w-]|[\uE200-\uE202]/.test(prose))
     refuse('The answer contains an invalid source marker.');
 }
 

@@ -33,11 +33,22 @@ function* addressesIn(text: string): Generator<string> {
   for (const found of text.match(mailAddress) ?? []) yield `mailto:${found}`;
 }
 
+const koreanEnding = '(?:입니다|이에요|예요|에서|으로|로|에|을|를|은|는|이|가|과|와)(?![가-힣])';
+const addressWithEnding = new RegExp(
+  String.raw`(?<!\]\()((?:https?://|www\.)[!-~]*[\w/])(?=${koreanEnding})`,
+  'g',
+);
+
+/** Parts bare addresses from the Korean endings right behind them, which would become part of the link. */
+export const withoutEndings = (prose: string) => prose.replace(addressWithEnding, '$1 ');
+
 /** The targets of an answer's links, and its bare addresses. */
 export function answerUrls(markdown: string): string[] {
   if (!mayHoldAddress.test(markdown)) return [];
-  // With a space behind each "<" nothing is HTML, whose addresses would go unseen.
-  return markdownUrls(markdown.replaceAll('<', '< ')).filter((url) => !/^slide:\d+$/.test(url));
+  // With a space inside each "<" and ">" nothing is HTML, whose addresses would go unseen.
+  return markdownUrls(markdown.replaceAll('<', '< ').replaceAll('>', ' >')).filter(
+    (url) => !/^slide:\d+$/.test(url),
+  );
 }
 
 /** Whether each of the addresses stands in some text of `supplied`, however deeply that is nested. */

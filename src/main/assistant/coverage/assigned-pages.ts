@@ -2,7 +2,7 @@
 import { normalized } from '#shared/plain-words';
 import { type AssistantSource, matchAssistantFiles } from '../sources/index.ts';
 import type { ExamTopic } from './exam-scope.ts';
-import { basename } from './names.ts';
+import { plainName } from './names.ts';
 
 const pageRange = /\b(?:pages|slides|pp\.) ?(\d+) ?(?:[-–~]|to) ?(\d+)|\b(\d+) ?[-–~] ?(\d+) ?(?:쪽|페이지)/g;
 
@@ -12,7 +12,7 @@ export function assignedPages({ topic, quote, source }: ExamTopic, files: Assist
   const ranges = Array.from(words.matchAll(pageRange), (match) => match.slice(1).filter(Boolean).map(Number));
   const own = files.filter(({ courseId }) => courseId === source.courseId);
   const [file, another] = ranges.length
-    ? own.filter(({ title }) => words.includes(normalized(basename(title))))
+    ? own.filter(({ title }) => words.includes(normalized(plainName(title))))
     : matchAssistantFiles(topic, own);
   if (!file || another) return undefined;
   const isAssigned = (page = 0) =>

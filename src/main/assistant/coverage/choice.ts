@@ -86,10 +86,12 @@ async function chooseNamed(
   for (const { title, matches } of await resolveNamedMaterials(turn, titles, catalogue)) {
     const singledOut = matches.filter(({ id }) => sourceIds.includes(id));
     const versions = groupParts(singledOut.length ? singledOut : matches);
-    if (versions.length > 1)
-      return askWhich(turn, round, whichVersion({ options: versions.map(versionLabel).join('; ') }, turn));
-    if (versions[0]) chosen.push(...versions[0]);
-    else gaps.push(title);
+    const options = new Set(versions.map(versionLabel));
+    if (options.size > 1)
+      return askWhich(turn, round, whichVersion({ options: [...options].join('; ') }, turn));
+    // Those that no reply could tell apart, such as a lecture's PDF and its slides, are read together.
+    chosen.push(...versions.flat());
+    if (!versions.length) gaps.push(title);
   }
   const files = distinctSources(chosen);
   const isPageOfBook = physicalPage && !allContents && titles.length === 1 && files.length > 1;

@@ -124,7 +124,9 @@ describe('named files', () => {
   test('two versions are asked about, while the parts of a book are one file', async () => {
     const add = async (title: string, ...lines: string[]) =>
       student.addLecture(await lecture(...lines), { title });
-    await Promise.all([add('Handout', 'old'), add('Handout', 'new')]);
+    const old = await add('Handout', 'old');
+    student.parts.database.update('documents', old.id, { updated_at: '2026-03-02T00:00:00.000Z' });
+    await add('Handout', 'new');
     await add('Book · 1–2', 'one', 'two');
     const second = await add('Book · 3–4', 'three', 'four');
     const { ask } = signals();

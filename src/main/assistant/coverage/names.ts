@@ -17,10 +17,13 @@ const fileName = (title: string) => title.split(' / ').at(-1) ?? title;
 /** Digits alone are no extension: "Lecture 2.1" isn't "Lecture 2". */
 export const basename = (title: string) => fileName(title).replace(/\.(?!\d+$)[a-z\d]{1,5}$/i, '');
 
-/** A long PDF is stored in parts, whose titles end in their pages. */
-const partSuffix = / · (\d+)–(\d+)$/;
+/** A long PDF is stored in parts, whose titles name their pages. */
+const partSuffix = / · (\d+)–(\d+)(?=$| · revision \d+$)/;
 
 const wholeTitle = (title: string) => title.replace(partSuffix, '');
+
+/** As the student calls the file, however long it is and however often it was replaced. */
+export const plainName = (title: string) => basename(wholeTitle(title).replace(/ · revision \d+$/, ''));
 
 /** The pages of the whole file that a part holds. */
 export function partPages({ title }: AssistantSource) {
@@ -34,12 +37,9 @@ export function filesNamed(title: string, catalogue: AssistantSource[]): Assista
     const wanted = normalized(name(title));
     return catalogue.filter((source) => normalized(name(source.title)) === wanted);
   };
-  for (const name of [
-    (whole: string) => whole,
-    fileName,
-    basename,
-    (one: string) => basename(wholeTitle(one)),
-  ]) {
+  const asGiven = (whole: string) => whole;
+  const withoutPages = (one: string) => basename(wholeTitle(one));
+  for (const name of [asGiven, fileName, basename, withoutPages, plainName]) {
     const matches = sameBy(name);
     if (matches.length) return matches;
   }

@@ -30,6 +30,7 @@ test.each([
   ['B / Syllabus', ['B / Syllabus']],
   ['Book', ['A / Book · 1–100 + A / Book · 101–130', 'A / Book · 1–100']],
   ['Book · 101–130', ['A / Book · 101–130']],
+  ['Reader', ['A / Reader · 1–100 · revision 2 + A / Reader · 101–130 · revision 2']],
 ])('the name %j means %j', (name, versions) => {
   const titles = [
     'Lecture 2.1',
@@ -43,6 +44,8 @@ test.each([
     'Book · 101–130',
     'Book · 1–100',
     'Book review',
+    'Reader · 1–100 · revision 2',
+    'Reader · 101–130 · revision 2',
   ];
   const catalogue = [...titles.map((title) => `A / ${title}`), 'B / Syllabus'].map((title) => file(title));
   const found = groupParts(filesNamed(name, catalogue));

@@ -113,11 +113,12 @@ describe('the files of a scope', () => {
     ['hash table', ['HashTables']],
     ['ha', []],
     ['5주차', ['5주차 해시'.normalize('NFD')]],
+    ['lecture 2', []],
   ])('are found by the words %j', (query, found) => {
     const titles = [
       'Intro / Lecture03',
       'Lectures 3',
-      'Lecture 13',
+      'Lecture 13 · 1–100 · revision 2',
       'HashTables',
       '5주차 해시'.normalize('NFD'),
     ];

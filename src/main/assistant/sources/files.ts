@@ -219,8 +219,12 @@ async function readLmsFile(
   return { ...source, text, ...(isCut && { contentTruncated: true }) };
 }
 
+/** The page range and the revision that we append aren't numbers of the lecture. */
+const appendedNumbers = /(?: · \d+–\d+)?(?: · revision \d+)?$/;
+
 const titleTokens = (text: string) =>
   text
+    .replace(appendedNumbers, '')
     .replace(/([a-z])([A-Z])/g, '$1 $2')
     .replace(/(\p{L})(\d)|(\d)(\p{L})/gu, '$1$3 $2$4')
     .normalize('NFKC')

@@ -9,6 +9,11 @@ const clock = String.raw`(?:(오전|오후)\s*)?(?<!\d)(\d\d?):(\d\d)(?!\d)(?:\s
 const clockPattern = new RegExp(clock, 'gi');
 const rangePattern = new RegExp(String.raw`(?<!\d:)${clock}\s*(?:[-–—~]|to)\s*${clock}`, 'gi');
 const hourPattern = new RegExp(String.raw`(?<![\d:])(\d\d?)\s*(${period})`, 'gi');
+/** "2-4pm" and "1-2:30 pm": the start is in the end's half of the day. */
+const hourRangePattern = new RegExp(
+  String.raw`(?<![\d:/.])(\d\d?)(?::(\d\d))?\s*(?:[-–—~]|to)\s*(\d\d?)(?::(\d\d))?\s*(${period})`,
+  'gi',
+);
 const koreanPattern = /(?:(오전|오후)\s*)?(\d\d?)\s*시(?:\s*(\d\d?)\s*분)?/g;
 
 interface Clock {
@@ -77,6 +82,10 @@ export function timeInEvidence(time: string, quote: string, ranges = calendarRan
   return (
     matchesOf(clockPattern, rest).some((match) => timeOf(clockOf(match, 1)) === time) ||
     matchesOf(hourPattern, rest).some(([, hour, half]) => clockTime(Number(hour), 0, half) === time) ||
+    matchesOf(hourRangePattern, rest).some(([, hour, minute = 0, endHour, endMinute = 0, half]) => {
+      const start = clockTime(Number(hour), Number(minute), half);
+      return start === time && start < clockTime(Number(endHour), Number(endMinute), half);
+    }) ||
     matchesOf(koreanPattern, rest).some(
       ([, half, hour, minute = 0]) => clockTime(Number(hour), Number(minute), half) === time,
     )

@@ -12,9 +12,10 @@ const monthName = `(?<name>${MONTHS.map((name) => `${name}|${name.slice(0, 3)}`)
 const yearAfter = String.raw`(?:,?\s+(?<year>20\d\d))?`;
 
 const datePatterns = [
-  /(?<!\d)(?:(?<year>20\d\d)\s*[-./년]\s*)?(?<month>1[0-2]|0?[1-9])\s*[-./월]\s*(?<day>3[01]|[12]\d|0?[1-9])일?(?!\d)/g,
+  // It only looks ahead at the day: in "Midterm 1 - 10/21", the day of what seems a date is the date's month.
+  /(?<!\d)(?:(?<year>20\d\d)\s*[-./년]\s*)?(?<month>1[0-2]|0?[1-9])\s*[-./월]\s*(?=(?<day>3[01]|[12]\d|0?[1-9])(?!\d))/g,
   new RegExp(String.raw`\b${monthName}\.?\s+(?<day>\d\d?)(?:st|nd|rd|th)?${yearAfter}\b`, 'gi'),
-  new RegExp(String.raw`\b(?<day>\d\d?)\s+${monthName}${yearAfter}\b`, 'gi'),
+  new RegExp(String.raw`\b(?<day>\d\d?)(?:st|nd|rd|th)?\s+(?:of\s+)?${monthName}${yearAfter}\b`, 'gi'),
 ];
 
 /** Many candidates quote one long syllabus. The store never changes a source in place. */

@@ -10,6 +10,9 @@ test.each([
   ['due 3/15', true],
   ['March 15th, 2026', true],
   ['15 Mar', true],
+  ['the 15th of March', true],
+  ['Midterm 1 - 3/15', true],
+  ['1. 3월 15일', true],
   ['2026년 3월 15일', true],
   ['3.15(일)', true],
   ['15/3', false],
@@ -27,6 +30,8 @@ const everyQuarter = Array.from({ length: 96 }, (_, index) =>
 test.each([
   ['2 pm', ['14:00']],
   ['2:00 p.m.', ['14:00']],
+  ['October 20, 2-4pm', ['14:00', '16:00']],
+  ['11-1 pm', ['13:00']],
   ['일시:14:00', ['14:00']],
   ['오후 2시 30분', ['14:30']],
   ['오후 2:00', ['14:00']],

@@ -401,12 +401,15 @@ describe('other apps', () => {
   });
 });
 
-test('a lost file that is put back gets its marks again', async () => {
+test.each<[string, (lecture: Awaited<ReturnType<typeof lectureOf>>) => unknown]>([
+  ['the sync', ({ store, id, original }) => store.pdfs.restoreFile(id, original)],
+  ['the student', ({ path, original }) => writeFileSync(path, original)],
+])('a lost file that %s puts back gets its marks again', async (_, putBack) => {
   const lecture = await lectureOf();
   await lecture.save(1, notes('mine'));
   rmSync(lecture.path);
   await expect(lecture.read()).rejects.toMatchObject({ code: 'pdfMissing', detail: lecture.path });
-  await lecture.store.pdfs.restoreFile(lecture.id, lecture.original);
+  await putBack(lecture);
   expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed: [1] });
   expect(lecture.rows()).toMatchObject([notes('mine').annotations]);
 });

@@ -1,5 +1,14 @@
-import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
-import { tmpdir } from 'node:os';
+import {
+  existsSync,
+  mkdirSync,
+  mkdtempSync,
+  readdirSync,
+  readFileSync,
+  rmSync,
+  symlinkSync,
+  writeFileSync,
+} from 'node:fs';
+import { hostname, tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, test } from 'vitest';
 import { prepareProfile } from './profile.ts';
@@ -19,4 +28,15 @@ test.each([
   const prepared = JSON.parse(readFileSync(inProfile('Preferences'), 'utf8'));
   expect(prepared).toMatchObject({ ...kept, credentials_enable_service: false });
   expect(existsSync(inProfile('Login Data'))).toBe(false);
+});
+
+test.each([
+  ['this-machine-before-1234', []],
+  [`${hostname()}-1234`, ['SingletonLock']],
+])("a browser's lock of %s leaves %j", (owner, left) => {
+  const profile = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => rmSync(profile, { recursive: true }));
+  symlinkSync(owner, join(profile, 'SingletonLock'));
+  prepareProfile(profile);
+  expect(readdirSync(profile).filter((name) => name.startsWith('Singleton'))).toEqual(left);
 });

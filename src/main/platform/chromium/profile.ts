@@ -1,4 +1,5 @@
-import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
 import { join } from 'node:path';
 import { systemLocale } from './system-locale.ts';
 
@@ -36,8 +37,16 @@ function parsed(text: string): unknown {
   }
 }
 
+/** Restored from a backup, or after the machine got another name, a lock would keep the browser out for good. */
+function removeForeignLock(profile: string): void {
+  const lock = join(profile, 'SingletonLock');
+  if (!lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink()) return;
+  if (readlinkSync(lock).replace(/-\d+$/, '') !== hostname()) rmSync(lock);
+}
+
 /** Before a browser starts on the profile: our settings join those that it has, and no password stays in it. */
 export function prepareProfile(profile: string): void {
+  removeForeignLock(profile);
   const folder = join(profile, 'Default');
   const file = join(folder, 'Preferences');
   const kept = parsed(existsSync(file) ? readFileSync(file, 'utf8') : '');

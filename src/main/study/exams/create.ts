@@ -82,7 +82,6 @@ function storeQuestions(
 ) {
   database.durably(() => {
     const sources = database.rows('mock_exam_sources', 'WHERE mock_exam_id = ? ORDER BY position', [examId]);
-    if (sources.some(({ document_id }) => !document_id)) throw new Error('A lecture was deleted meanwhile');
     for (const [position, { type, sourceNumber, sourcePage, ...question }] of exam.questions.entries()) {
       database.mutate('mock_exam_questions', {
         ...question,

@@ -63,26 +63,29 @@ test('an exam of two batches is one exam, whose questions name the lectures that
   expect(database.rows('llm_usage')).toMatchObject([{ variant: 'mock_exam', input_tokens: 2000 }]);
 });
 
-test('a failed batch, a cancellation and a lecture that is deleted meanwhile leave no question', async () => {
-  const { call, request, outside, database, requests } = await openCourse();
+test('a failed batch and a cancellation leave no question, while a lecture may be deleted meanwhile', async () => {
+  const { call, request, load, outside, database, requests } = await openCourse();
   changeNextAnswer(outside);
   refuseNextRequest(outside, 429);
   expect(await call(CREATE, request)).toEqual({ error: providerMessages.allowance });
 
-  for (const disturb of [
-    () => requests.cancelAll(),
-    () => database.remove('documents', request.documentIds[0] ?? ''),
-  ]) {
+  async function createDisturbed(disturb: () => void) {
     changeNextAnswer(outside);
     const lastBatch = holdNextAnswer(outside);
     const creation = call(CREATE, request);
     await lastBatch.asked;
     disturb();
     lastBatch.release();
-    expect(await creation).toEqual({ error: m.mock_exam_err_generate() });
+    return creation;
   }
-  expect(database.rows('mock_exams').map(({ status }) => status)).toEqual(['error', 'error', 'error']);
+  expect(await createDisturbed(() => requests.cancelAll())).toEqual({ error: m.mock_exam_err_generate() });
+  expect(database.rows('mock_exams').map(({ status }) => status)).toEqual(['error', 'error']);
   expect(database.rows('mock_exam_questions')).toEqual([]);
+
+  const deleteLecture = () => database.remove('documents', request.documentIds[0] ?? '');
+  const created = await createDisturbed(deleteLecture);
+  const exam = await load('examId' in created ? created.examId : expect.unreachable());
+  expect(new Set(exam.questions.map(({ sourceTitle }) => sourceTitle)).size).toBe(3);
 });
 
 test('what cannot become an exam is refused before the model is asked', async () => {

@@ -12,7 +12,7 @@ import {
 } from '#core/schemas/question-sets';
 import type { QuestionType } from '#core/schemas/questions';
 import type { GenerationResult, MessagePart, Model } from '../../model/index.ts';
-import { formulaIssues } from './formulas.ts';
+import { formulaIssues } from '../formulas.ts';
 
 const GRADING_LIMIT_MS = 60_000;
 

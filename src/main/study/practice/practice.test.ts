@@ -5,7 +5,7 @@ import { providerMessages } from '#contracts/provider-messages';
 import { breakNextStream, changeNextAnswer, refuseNextRequest } from '../../../../test/model-script.ts';
 import { openServices } from '../../../../test/open-services.ts';
 import { checked } from '../../local/checked.ts';
-import { hasBrokenFormula } from './formulas.ts';
+import { hasBrokenFormula } from '../formulas.ts';
 
 const DECK = 'lib/flashcards:generateFlashcards';
 const SET = 'lib/questions:generateQuestions';

@@ -20,6 +20,8 @@ export interface Gesture {
   /** All the points since the last frame: a pen reports several. */
   move?(points: StrokePoint[]): void;
   release?(point: StrokePoint): void;
+  /** The browser has taken the finger for scrolling. */
+  cancel?(): void;
   end?(): void;
 }
 
