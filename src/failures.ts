@@ -13,7 +13,7 @@ const failures = {
     '디스크가 가득 찼어요. 공간을 확보한 뒤 다시 시도해 주세요.',
   ),
   notAllowed: text(
-    'Mivex may not read or change its files. Check the permissions of its folder, and that no file in it is locked.',
+    'Mivex isn’t allowed to read or change its files. Check the permissions of its folder, and that no file in it is locked.',
     'Mivex의 파일을 읽거나 바꿀 권한이 없어요. 폴더 권한과 잠긴 파일이 있는지 확인해 주세요.',
   ),
   diskFailed: text(
@@ -21,8 +21,12 @@ const failures = {
     '디스크를 읽거나 쓰지 못했어요. 디스크 연결과 남은 공간을 확인한 뒤 다시 시도해 주세요.',
   ),
   fileMissing: text(
-    'A file that Mivex needs is no longer in its folder.',
-    'Mivex에 필요한 파일이 원래 폴더에 없어요.',
+    'A file that Mivex needs is no longer in its folder. Put it back if you have moved it, or restart Mivex and try again.',
+    'Mivex에 필요한 파일이 원래 폴더에 없어요. 파일을 옮겼다면 되돌려 놓고, 아니면 Mivex를 다시 시작한 뒤 시도해 주세요.',
+  ),
+  notOpened: text(
+    'No app could open it. Check that the file is still in its folder, and that an app for it is installed.',
+    '열지 못했어요. 파일이 원래 폴더에 있는지, 파일을 열 앱이 설치되어 있는지 확인해 주세요.',
   ),
   lectureTooLarge: text(
     'This lecture is too large for generation. Split it into smaller PDFs.',
@@ -59,8 +63,8 @@ const failures = {
     '이 PDF를 처리하지 못했어요. 파일이 손상되었거나 너무 복잡할 수 있어요.',
   ),
   pdfNotMarked: text(
-    'Your annotations could not be written into this PDF.',
-    '필기를 이 PDF에 기록하지 못했어요.',
+    'Your annotations could not be written into this PDF, so they aren’t saved. Add a copy that another app has saved anew, and write on that.',
+    '필기를 이 PDF에 기록하지 못해 저장되지 않았어요. 다른 앱에서 새로 저장한 사본을 라이브러리에 추가해 그 파일에 필기해 주세요.',
   ),
   pdfMissing: text(
     'The PDF is no longer in its folder. Put it back as {detail} and try again.',
@@ -92,7 +96,7 @@ const failures = {
     '키를 안전하게 저장하지 못했어요. Mac 키체인 접근을 허용한 뒤 다시 시도해 주세요.',
   ),
   keyMiscopied: text(
-    'This key contains a character that no key has, perhaps an invisible one. Copy it again from Drelo settings.',
+    'This key contains a character that can’t be part of a key, perhaps an invisible one. Copy it again from Drelo settings.',
     '키에 사용할 수 없는 문자가 있어요. 보이지 않는 문자일 수도 있으니 Drelo 설정에서 키를 다시 복사해 주세요.',
   ),
   keyRefused: text(

@@ -24,7 +24,7 @@ test.each([
   ],
   [
     overTheBridge(Object.assign(new Error('EPERM: rename /a -> /b'), { code: 'EPERM' })),
-    expect.stringMatching(/^Mivex may not/),
+    expect.stringMatching(/^Mivex isn’t allowed/),
   ],
   [
     overTheBridge(Object.assign(new Error('malformed'), { code: 'SQLITE_CORRUPT_INDEX' })),

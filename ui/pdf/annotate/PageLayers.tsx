@@ -17,7 +17,7 @@ import { useEditor } from './use-editor.ts';
 
 const notLoaded = text(
   'Could not load your annotations on page {page}: {error}',
-  '{page}쪽의 필기를 불러오지 못했어요: {error}',
+  '{page}페이지의 필기를 불러오지 못했어요: {error}',
 );
 
 interface PageLayersProps extends DrawnPage {

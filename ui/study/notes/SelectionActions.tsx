@@ -17,15 +17,15 @@ const actions = [
   {
     label: m.study_notes_explain_more,
     prompt: text(
-      'Explain this part of my notes in more detail:\n\n“{passage}”',
-      '노트의 이 부분을 더 자세히 설명해 주세요.\n\n“{passage}”',
+      'Explain this part of the summary in more detail:\n\n“{passage}”',
+      '요약의 이 부분을 더 자세히 설명해 주세요.\n\n“{passage}”',
     ),
   },
   {
     label: m.study_notes_key_idea,
     prompt: text(
-      'What’s the key idea of this part of my notes?\n\n“{passage}”',
-      '노트의 이 부분에서 핵심이 뭔가요?\n\n“{passage}”',
+      'What’s the key idea of this part of the summary?\n\n“{passage}”',
+      '요약의 이 부분에서 핵심이 뭔가요?\n\n“{passage}”',
     ),
   },
 ];

@@ -1,3 +1,4 @@
+import { codeOf } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
 import { conversion_failed, conversion_needs_program } from '#messages/conversion';
@@ -60,11 +61,21 @@ export class OfficeConverter {
   }
 
   /** Also returns the text of the slides, because the pages are pictures. */
-  convertPresentation(bytes: Uint8Array, signal: AbortSignal): Promise<ConvertedPdf & { text: string }> {
-    const { withParser, locale } = this.#parts;
-    return withParser({ signal }, (parser) =>
-      parser.call('convertPresentation', { bytes, locale: locale() }),
-    );
+  async convertPresentation(
+    bytes: Uint8Array,
+    signal: AbortSignal,
+  ): Promise<ConvertedPdf & { text: string }> {
+    const locale = this.#parts.locale();
+    try {
+      return await this.#parts.withParser({ signal }, (parser) =>
+        parser.call('convertPresentation', { bytes, locale }),
+      );
+    } catch (cause) {
+      signal.throwIfAborted();
+      // A hidden page that has died or run out of time speaks of itself.
+      if (codeOf(cause) === 'noSlides') throw cause;
+      throw new Error(conversion_failed({ name: 'Mivex' }, { locale }), { cause });
+    }
   }
 
   /** At quit: ends the converter programs that still run, and waits until nothing is left of them. */

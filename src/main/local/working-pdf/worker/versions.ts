@@ -159,7 +159,7 @@ function storedRevision(path: string, changed: string, stored: Buffer): string {
 /** By the request and the file's last change: a student goes back and forth between a few lectures. */
 const lastShown = new Map<string, ShownParts>();
 
-/** Returns nothing for a file that another has written, or one that needs a repair. */
+/** Returns nothing for a file that another has written. One that needs a repair fails: a read repairs it. */
 async function peek(request: FileToRead & { page: number }): Promise<ShownParts | undefined> {
   const { page, ...file } = request;
   const [identity, changed] = [identityOf(file.path), lastChangeOf(file.path)];
@@ -168,9 +168,9 @@ async function peek(request: FileToRead & { page: number }): Promise<ShownParts 
   if (known) return known;
   return withScratch(statSync(file.path).size, async (stored) => {
     readInto(stored, file.path);
-    const opened = await open(stored);
+    const opened = await open(stored, []);
     const revision = storedRevision(file.path, changed, stored);
-    if (isForeign(opened, revision, file) || opened.bytes !== stored) return undefined;
+    if (isForeign(opened, revision, file)) return undefined;
     const parts = { ...(await shownParts(opened, page)), revision, identity };
     if (lastChangeOf(file.path) === changed) lastShown.set(key, parts);
     for (const oldest of [...lastShown.keys()].slice(0, -mostRecent)) lastShown.delete(oldest);
