@@ -46,7 +46,7 @@ export class MainWindow {
     return this.#window !== undefined;
   }
 
-  /** One has come. Of what changed before, it needs no notice: it asks for everything. */
+  /** A page has connected. Of what changed before, it needs no notice: it asks for everything. */
   get hasPage(): boolean {
     return this.#hasPage;
   }

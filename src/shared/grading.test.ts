@@ -10,6 +10,12 @@ test.each([
   ['fill_blank', '\\( n^2 \\)', '$n^2$', true],
   ['fill_blank', '`push`', 'push', true],
   ['fill_blank', 'n^2', '$n^2`', false],
+  ['fill_blank', 'Cauchy-Schwarz', 'Cauchy–Schwarz', true],
+  ['fill_blank', "Bayes' theorem", 'Bayes’ theorem', true],
+  ['fill_blank', '-5 n^2', '−5n²', true],
+  ['fill_blank', '10000', '$10,000', true],
+  ['fill_blank', '1,5', '15', false],
+  ['fill_blank', '해시충돌', '해시 충돌', true],
   ['fill_blank', '', '$$', false],
 ] as const)('%s: %j against %j is %s', (type, response, answer, grade) => {
   expect(gradeMockExamAnswer(type, response, answer)).toBe(grade);

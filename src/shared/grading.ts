@@ -1,12 +1,17 @@
 import type { QuestionType } from '#core/schemas/questions';
-import { singleSpaced } from './plain-words.ts';
+import { withPlainSigns } from './plain-words.ts';
 
-const plain = (text: string) => singleSpaced(text).toLocaleLowerCase();
+/** A fill-in answer for comparison. Models write signs that no keyboard has, and Korean may leave its spaces out. */
+export const asTyped = (text: string) =>
+  withPlainSigns(text.replace(/[⁰¹²³⁴-⁹⁺⁻ⁿ]+/g, '^$&').normalize('NFKC'))
+    .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
+    .replace(/\s/g, '')
+    .toLocaleLowerCase();
 
-/** Answers are written as Markdown, with math and code in marks that a student wouldn't type. */
+/** Answers are written as Markdown, with math, code and prices in marks that a student wouldn't type. */
 function withoutMarks(text: string): string {
-  const [, ...inside] = /^(?:\$(.+)\$|\\\((.+)\\\)|`(.+)`)$/.exec(text) ?? [];
-  return inside.find(Boolean)?.trim() ?? text;
+  const [, ...inside] = /^(?:\$(.+)\$|\\\((.+)\\\)|`(.+)`|\$([^$]+))$/.exec(text) ?? [];
+  return inside.find(Boolean) ?? text;
 }
 
 /** Null for a written answer, which only the model can grade. */
@@ -18,7 +23,7 @@ export function gradeMockExamAnswer(type: QuestionType, response: string, answer
     case 'true_false':
       return response.trim().toUpperCase() === answer.trim().toUpperCase();
     case 'fill_blank': {
-      const readings = (text: string) => [plain(text), withoutMarks(plain(text))];
+      const readings = (text: string) => [asTyped(text), withoutMarks(asTyped(text))];
       return readings(response).some((reading) => readings(answer).includes(reading));
     }
     default:

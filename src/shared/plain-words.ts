@@ -4,5 +4,13 @@
  */
 export const singleSpaced = (text: string) => text.replace(/\s{2,}|[^\S ]/g, ' ').trim();
 
+/** With the signs of a keyboard: what copies a text letter by letter often types its quotes, dashes and tildes anew. */
+export const withPlainSigns = (text: string) =>
+  text
+    .replace(/[‐-―−]/g, '-')
+    .replace(/[‘’′]/g, "'")
+    .replace(/[“”″]/g, '"')
+    .replace(/[～∼〜]/g, '~');
+
 /** For comparing names and quotes, whatever their case, spacing and width of letters. */
 export const normalized = (text: string) => singleSpaced(text.normalize('NFKC').toLowerCase());

@@ -3,6 +3,7 @@ import { dataOf } from '#contracts/local-client';
 import type { Row } from '#contracts/tables';
 import { type Semester, SemesterSchema } from '#core/schemas/terms';
 import { getLocale } from '#messages/text';
+import { kstNow } from '#shared/seoul';
 import { currentTermId, formatTermLabel, termKey, type YearAndSemester } from '#shared/terms';
 import { localClient } from './client.ts';
 import { libraryResource } from './library-resource.ts';
@@ -28,6 +29,7 @@ export interface TermWithCourses extends YearAndSemester {
 type TermRow = Pick<Row<'terms'>, 'id' | 'year' | 'semester' | 'starts_on' | 'ends_on'>;
 
 const termColumns = 'id, year, semester, starts_on, ends_on';
+/** And this year: its timetable is made before the site lists a course. */
 const alwaysListedYears = [2026, 2025];
 const latestFirst: Semester[] = ['fall', 'summer', 'spring', 'winter'];
 
@@ -60,9 +62,8 @@ async function listTerms(): Promise<TermWithCourses[]> {
         .order('created_at'),
     ),
   ]);
-  const listed = alwaysListedYears.flatMap((year) =>
-    latestFirst.map((semester) => emptyTerm({ year, semester })),
-  );
+  const years = new Set([kstNow().getUTCFullYear(), ...alwaysListedYears]);
+  const listed = [...years].flatMap((year) => latestFirst.map((semester) => emptyTerm({ year, semester })));
   const byId = new Map(listed.map((term) => [term.id, term]));
 
   function enter(row: TermRow): TermWithCourses {
@@ -99,7 +100,9 @@ export function defaultTermId(
   now = new Date(),
 ): string {
   const currentId = currentTermId(list, now);
-  if (list.some(({ id, courses }) => id === currentId && courses.length > 0)) return currentId;
+  // Not those that the student has added: a winter class would hide all that the site lists.
+  const isOfSite = ({ id }: TermCourse) => dreloCourses.some((course) => course.id === id);
+  if (list.some(({ id, courses }) => id === currentId && courses.some(isOfSite))) return currentId;
   const isSynced = ({ id }: TermCourse) => dreloCourses.some((course) => course.id === id && course.selected);
   return list.find(({ courses }) => courses.some(isSynced))?.id ?? currentId;
 }

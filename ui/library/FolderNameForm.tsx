@@ -1,4 +1,4 @@
-import { type ComponentProps, type ReactNode, useEffect, useRef } from 'react';
+import { type ComponentProps, type ReactNode, useEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import * as m from '#messages';
 import type { LibraryFolder } from '../data/folders.ts';
@@ -17,6 +17,7 @@ interface FolderNameFormProps extends ComponentProps<'form'> {
 export function FolderNameForm({ folder, onEnd, successor, children, ...form }: FolderNameFormProps) {
   const field = useRef<HTMLInputElement>(null);
   const hasEnded = useRef(false);
+  const [oldName] = useState(folder.name);
   useEffect(() => {
     field.current?.focus();
     field.current?.select();
@@ -46,7 +47,7 @@ export function FolderNameForm({ folder, onEnd, successor, children, ...form }: 
         if (!document.hasFocus()) commitFolderName(folder, field.current?.value ?? '');
         else if (!currentTarget.contains(relatedTarget)) end();
       }}
-      onKeyDown={({ key }) => key === 'Escape' && endAndReturnFocus(folder.name)}
+      onKeyDown={({ key }) => key === 'Escape' && endAndReturnFocus(oldName)}
     >
       <Field
         ref={field}

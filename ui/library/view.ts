@@ -39,7 +39,11 @@ const categoryRank = ({ name }: LibraryFolder) =>
 export function viewOf(library: Library, search: LibrarySearch, searchText: string) {
   const { documents, folders, terms, dreloCourses } = library;
   const folder = folders.find(({ id }) => id === search.folder);
-  const courseId = folder ? folder.courseId : (search.course ?? null);
+  // One that has been deleted leads to the top level: whatever is added there would lie there.
+  const isThere =
+    findCourse(terms, search.course) ??
+    [...folders, ...documents].find((one) => one.courseId === search.course);
+  const courseId = folder ? folder.courseId : ((isThere && search.course) ?? null);
   const location: LibraryLocation = { folderId: folder?.id ?? null, courseId };
   const isTop = isAt(location, LIBRARY_ROOT);
   const query = isTop ? searchText.trim() : '';

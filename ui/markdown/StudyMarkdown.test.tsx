@@ -91,6 +91,14 @@ test('an inline value keeps the sign that would begin a list, a quote or a headi
   expect([...document.querySelectorAll('.study-prose')].map((shown) => shown.textContent)).toEqual(values);
 });
 
+test('blanks, powers and the ends of addresses are read as meant', async () => {
+  await render(
+    <StudyMarkdown>{'O(_____) or O(_____) in 10<sup>5</sup>, see https://www.snu.ac.kr에서'}</StudyMarkdown>,
+  );
+  expect(prose().textContent).toMatch(/^O\(_____\) or O\(_____\) in 10\^5/);
+  expect(prose().querySelector('a')?.href).toBe('https://www.snu.ac.kr/');
+});
+
 test('an exam sets signal names, part numbers and lone dollars as code', async () => {
   await render(<ExamMarkdown>{'In $X86$, the RCO signal, USB, A1 and 74LS163 cost $ 5'}</ExamMarkdown>);
   expect([...prose().querySelectorAll('code')].map((code) => code.textContent)).toEqual([

@@ -23,6 +23,16 @@ interface VisitState {
   isFormatting?: boolean;
 }
 
+/** By run. A student who comes back finds the grading still at work. */
+const gradings = new Map<string, ReturnType<typeof gradeMockExamWritten>>();
+
+function gradingOf(runId: string) {
+  const grading =
+    gradings.get(runId) ?? gradeMockExamWritten({ data: { runId } }).finally(() => gradings.delete(runId));
+  gradings.set(runId, grading);
+  return grading;
+}
+
 /** One exam while its screen is open: all but the answers of a run in progress. */
 export class ExamVisit extends Store<VisitState> {
   readonly #examId: string;
@@ -42,6 +52,7 @@ export class ExamVisit extends Store<VisitState> {
     if (answer && 'exam' in answer) {
       this.set({ exam: answer.exam, loadError: undefined });
       if (answer.exam.status === 'ready' && answer.exam.needsRichContentUpgrade) this.#upgrade();
+      if (answer.exam.run && gradings.has(answer.exam.run.id)) this.gradeWritten();
     } else if (answer || this.state.exam?.status !== 'generating') {
       this.set({ loadError: answer?.error ?? m.mock_exam_not_found() });
     }
@@ -75,9 +86,7 @@ export class ExamVisit extends Store<VisitState> {
     if (!exam?.run || !needsWrittenGrading(exam) || isGrading) return;
     const id = `mock-exam-grading:${exam.run.id}`;
     this.set({ isGrading: true });
-    const answer = await gradeMockExamWritten({ data: { runId: exam.run.id } }).catch(() => ({
-      error: m.mock_exam_err_grade_written(),
-    }));
+    const answer = await gradingOf(exam.run.id).catch(() => ({ error: m.mock_exam_err_grade_written() }));
     if ('error' in answer) toast.error(answer.error, { id });
     else {
       toast.dismiss(id);

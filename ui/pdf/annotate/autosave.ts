@@ -17,7 +17,7 @@ interface AutosaveOptions {
   isDrawing(): boolean;
   /** Hands what is still under the student's hand to `update`. */
   settle(): void;
-  /** The same without an end to it: a stroke is waited for, and typing goes on. */
+  /** Waits for a stroke that is being drawn, and hands over typed text without closing its box. */
   catchUp(): Promise<void>;
   onSaved(pages: number[]): void;
   /** Called once, and again only after a round has succeeded. */

@@ -1,3 +1,4 @@
+import { asTyped } from '#shared/grading';
 import { singleSpaced } from '#shared/plain-words';
 import type { ChoiceState } from '../../kit/Choice.tsx';
 
@@ -62,14 +63,10 @@ export function matchAnswerToOption(options: string[], storedAnswer: string): nu
 }
 
 export const normalizeFillAnswer = (text: string) =>
-  text
-    .normalize('NFKC')
-    .trim()
+  asTyped(text)
     .replace(/^[$`]+|[$`]+$/g, '')
     .replace(/^\\\(|\\\)$/g, '')
-    .replace(/^\\\[|\\\]$/g, '')
-    .replace(/\s/g, '')
-    .toLocaleLowerCase();
+    .replace(/^\\\[|\\\]$/g, '');
 
 /** A question is checked the moment that an option is chosen. */
 export function choiceState(position: number, chosen: number | undefined, right: number): ChoiceState {

@@ -43,9 +43,13 @@ export class GeneratedMaterial<State extends GeneratingState> extends Store<Stat
   }
 
   protected async generateFrom(sourceRef: SourceRef, generation: Generation): Promise<void> {
-    const source = await openedSource(sourceRef);
     if (this.state.progress) return;
-    if (!source) return void toast.error(m.study_err_open_pdf_first());
+    this.report(m.study_preparing_pdf()); // it may still be opening
+    const source = await openedSource(sourceRef);
+    if (!source) {
+      this.report(undefined);
+      return void toast.error(m.study_err_open_pdf_first());
+    }
     await refuseReload(this.#generate(source, generation));
   }
 

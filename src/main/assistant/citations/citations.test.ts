@@ -31,6 +31,10 @@ describe('an answer as it is shown', () => {
       '$x[0]$, $2x[5]$, \\(h[3]\\), $$m[[1]]$$ `a[9]` [1]',
     ],
     ['**Voltage source:** holds its voltage [[e1]]', '**Voltage source:** holds its voltage [1]'],
+    ['Donoghue v Stevenson [1932] AC 562 [[e1]]', 'Donoghue v Stevenson [1932] AC 562 [1]'],
+    ['[18]annulene, [Cu(NH3)4](OH)2 [[e1]]', '[18]annulene, [Cu(NH3)4]&#40;OH)2 [1]'],
+    ['Both [[evidence:e1, e2]]', 'Both [1] [2]'],
+    ['$\theta$ and $a \times b$ [[e1]]', '$\\theta$ and $a \\times b$ [1]'],
     ['From $5 [[e1]] to 10$ and $7', 'From $5 [1] to 10$ and $7'],
     ['Start with [5, 2, 4] [[e1]]', 'Start with [5, 2, 4] [1]'],
     ['## Slide 9\n[Slide 12][[e1]] `[slides 3-5]`', '### Slide 9\n(Slide 12)[1] (slides 3-5)'],
@@ -93,8 +97,13 @@ describe('an answer as it is shown', () => {
   });
 
   test('a Korean ending is no part of the address before it', () => {
-    const shown = formatAssistantCitations('링크는 https://lab.example/1입니다.', [], {}, supplied);
-    expect(shown).toBe('링크는 https://lab.example/1 입니다.');
+    const shown = formatAssistantCitations(
+      'https://lab.example/1에서는 www.judge.example입니다.',
+      [],
+      {},
+      supplied,
+    );
+    expect(shown).toBe('https://lab.example/1 에서는 www.judge.example 입니다.');
   });
 
   test('joined answers count on, outside code and formulas', () => {

@@ -1,6 +1,7 @@
 // A model names its evidence in typed references. Only this file turns them into numbers and page links.
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { outsideLiterals, replaceLiterals } from '#shared/answer-literals';
+import { withBackslashes } from '#shared/formulas';
 import { CitationValidationError, outsideEvidence } from './error.ts';
 import { answerUrls, urlsStandIn, withoutEndings } from './links.ts';
 
@@ -16,18 +17,34 @@ interface CitationBindings {
 /** An evidence reference in its long or short form. Its group is the handle. */
 export const citationMarker = /\[\[(?:evidence:)?(e\d+)\]\]/g;
 
-const marker = /\[(\d+)\](?!\()/g;
+/** Neither the year of a law report, as in "[1932] AC 562", nor the first part of a name, as in "[18]annulene". */
+const marker = /\[(\d{1,3})\](?![(A-Za-z])/g;
 const pageLink = /\]\(slide:\d+\)/;
-const generatedReference = /\[\d+\](?!\()|(?:\]\(|\]:\s*|<)(?:slide|source):|[\uE200-\uE202]|【\d+】/;
+const generatedReference =
+  /\[\d{1,3}\](?![(A-Za-z])|(?:\]\(|\]:\s*|<)(?:slide|source):|[\uE200-\uE202]|【\d+】/;
 const allowedTarget = /^(?:slide:\d+$|https?:\/\/|mivex:\/\/app(?:\/|$))/;
 
 function refuse(message: string): never {
   throw new CitationValidationError(message);
 }
 
+/** "[[evidence:e1, e2]]" as the two references that it means; of a range, its two ends. */
+export const singleReferences = (text: string): string =>
+  outsideLiterals(text, (prose) =>
+    prose.replace(
+      /\[\[(?:(evidence|record|page):)?([^\][\n]+)\]\]/g,
+      (whole, kind = 'evidence', ids: string) => {
+        const single = ids.trim().split(kind === 'record' ? /\s*[,;]\s*/ : /\s*[,;–-]\s*/);
+        return single.length > 1
+          ? single.map((id) => `[[${kind}:${id.replace(`${kind}:`, '')}]]`).join(' ')
+          : whole;
+      },
+    ),
+  );
+
 /** The distinct evidence handles that a text cites, in order. */
 export function citedHandles(text: string): string[] {
-  const references = replaceLiterals(text, () => ' ').matchAll(citationMarker);
+  const references = replaceLiterals(singleReferences(text), () => ' ').matchAll(citationMarker);
   return [...new Set(Array.from(references, ([, handle = '']) => handle))];
 }
 
@@ -44,12 +61,17 @@ export function formatAssistantCitations(
 ): string {
   let citesAny = false;
   // The renderer makes a page button even of a slide reference that stands alone in backticks.
-  const unquoted = text.replace(/(?<!`)`(\[slides?\s+\d[^\]\n]*\](?:\(slide:\d+\))?)`/gi, '$1');
+  const unquoted = singleReferences(withBackslashes(text)).replace(
+    /(?<!`)`(\[slides?\s+\d[^\]\n]*\](?:\(slide:\d+\))?)`/gi,
+    '$1',
+  );
   const shown = outsideLiterals(unquoted, (prose) => {
     if (bindings && generatedReference.test(prose)) {
       refuse('Use typed evidence, record or page references instead of numbered or generated links.');
     }
-    const references = numberReferences(withoutEndings(prose), citations, bindings ?? {});
+    // A short word in parentheses is no target of a link, as in "[Cu(NH3)4](OH)2".
+    const plain = withoutEndings(prose).replace(/\]\((?=[\p{L}\p{N}]{1,12}\))/gu, ']&#40;');
+    const references = numberReferences(plain, citations, bindings ?? {});
     const numbered = numberSourceLinks(references, citations);
     checkDisplayMarkup(numbered, citations.length);
     citesAny = numbered.search(marker) >= 0 || pageLink.test(numbered);

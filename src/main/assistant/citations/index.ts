@@ -5,6 +5,7 @@ export {
   formatAssistantCitations,
   generalAnswerPreview,
   joinAssistantAnswers,
+  singleReferences,
 } from './format.ts';
 export { responseLocale } from './language.ts';
 export { answerUrls, urlsStandIn } from './links.ts';

@@ -121,7 +121,7 @@ describe('named files', () => {
     await expect(ask('Explain that one')).rejects.toThrow('outside the supplied catalogue');
   });
 
-  test('two versions are asked about, while the parts of a book are one file', async () => {
+  test('two versions are asked about unless they look the same; the parts of a book are one file', async () => {
     const add = async (title: string, ...lines: string[]) =>
       student.addLecture(await lecture(...lines), { title });
     const old = await add('Handout', 'old');
@@ -138,6 +138,9 @@ describe('named files', () => {
       ),
       pendingRequest: { missing: 'material', coverage: { titles: ['Handout'] } },
     });
+    student.parts.database.update('documents', old.id, {});
+    planFor({ kind: 'named', titles: ['Handout'], allContents: true });
+    expect((await ask('Summarise it')).text).toMatch(/old.*new|new.*old/s);
     planFor({ kind: 'named', titles: ['Book'], allContents: true });
     expect((await ask('Summarise that')).text).toMatch(/one.*three/s);
     planFor({ kind: 'named', titles: ['Book'], physicalPage: 4 });

@@ -5,7 +5,7 @@ import type { DreloSource } from '#contracts/drelo';
 import { examScopeInstruction } from '#core/prompts/assistant/materials';
 import { type Locale, text } from '#messages/text';
 import { plainTitle } from '#shared/answer-literals';
-import { normalized } from '#shared/plain-words';
+import { normalized, withPlainSigns } from '#shared/plain-words';
 import { availableRecords } from '../answers/context.ts';
 import { answerUrls, urlsStandIn } from '../citations/index.ts';
 import { assistantLimitation, discoveryHints } from '../plan/index.ts';
@@ -106,12 +106,14 @@ async function resolveExamTopics(
   const backed = distinct.flatMap(({ topic, sourceId, quote }) => {
     const source = sources.find(({ id }) => id === sourceId);
     const own = passages.filter((passage) => passage.sourceId === sourceId);
-    const isQuoted = own.some(({ text }) => normalized(text).includes(normalized(quote)));
+    const isQuoted = own.some(({ text }) => comparable(text).includes(comparable(quote)));
     // A topic is shown in the model's words, so it must not bring a link of the model's making.
     return source && isQuoted && urlsStandIn(answerUrls(topic), own) ? { topic, quote, source } : [];
   });
   return backed.length && backed.length === distinct.length ? backed : 'missing';
 }
+
+const comparable = (text: string) => withPlainSigns(normalized(text));
 
 function examTopicList(topics: ExamTopic[], locale: Locale): AssistantAnswerRecord {
   const lines = topics.map(({ topic }, index) => `- ${plainTitle(topic)} [${index + 1}]`);

@@ -24,9 +24,14 @@ interface Scan {
   operation: 'list' | 'count' | 'exists';
 }
 
-/** The phrase's words in their order, whatever stands between them. A Korean one may go on with a particle. */
+/**
+ * The phrase's words in their order, whatever stands between them. A Korean one may go on with a particle.
+ * Signs behind a single letter belong to it: "C++", "A*".
+ */
 function patternOf(phrase: string): RegExp | undefined {
-  const words = normalized(phrase).match(/[\p{L}\p{N}]+/gu);
+  const words = normalized(phrase)
+    .match(/(?<![\p{L}\p{N}])\p{L}[+#*]+|[\p{L}\p{N}]+/gu)
+    ?.map((word) => word.replaceAll('+', '\\+').replaceAll('*', '[*∗]'));
   if (!words) return undefined;
   const end = /\p{Script=Hangul}$/u.test(words.join('')) ? '' : '(?![\\p{L}\\p{N}])';
   return new RegExp(`(?<![\\p{L}\\p{N}])${words.join('[^\\p{L}\\p{N}]+')}${end}`, 'iu');

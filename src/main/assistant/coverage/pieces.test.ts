@@ -60,6 +60,8 @@ describe('a phrase', () => {
     ['기댓값', '에너지의 기댓값을 구한다', true],
     ['댓값', '에너지의 기댓값', false],
     ['filter', 'a ﬁlter', true],
+    ['C++', 'a, b and c', false],
+    ['A* search', 'the A∗ search', true],
   ])('%j in %j: %s', (phrase, text, isFound) => {
     expect(findLiteralMaterial(file('One', ['', text]), phrase)?.page).toBe(isFound ? 2 : undefined);
   });

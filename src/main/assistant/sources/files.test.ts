@@ -114,6 +114,7 @@ describe('the files of a scope', () => {
     ['ha', []],
     ['5주차', ['5주차 해시'.normalize('NFD')]],
     ['lecture 2', []],
+    ['Lecture 13 · 1–100 · revision 2', ['Lecture 13 · 1–100 · revision 2']],
   ])('are found by the words %j', (query, found) => {
     const titles = [
       'Intro / Lecture03',

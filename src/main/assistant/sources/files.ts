@@ -220,11 +220,10 @@ async function readLmsFile(
 }
 
 /** The page range and the revision that we append aren't numbers of the lecture. */
-const appendedNumbers = /(?: · \d+–\d+)?(?: · revision \d+)?$/;
+const appendedNumbers = /(?: · \d+–\d+)?(?: · revision \d+)$|(?: · \d+–\d+)$/;
 
 const titleTokens = (text: string) =>
   text
-    .replace(appendedNumbers, '')
     .replace(/([a-z])([A-Z])/g, '$1 $2')
     .replace(/(\p{L})(\d)|(\d)(\p{L})/gu, '$1$3 $2$4')
     .normalize('NFKC')
@@ -249,8 +248,9 @@ export function matchAssistantFiles<Source extends { title: string }>(
   const terms = titleTokens(query.replace(/\b(?:files?|documents?)\b/gi, ' '));
   if (!terms.length) return sources;
   const sections = (query.match(/\d+(?:\.\d+)+/g) ?? []).map((section) => inRow(section.split('.')));
+  const namesPart = appendedNumbers.test(query);
   return sources.filter(({ title }) => {
-    const tokens = titleTokens(title);
+    const tokens = titleTokens(namesPart ? title : title.replace(appendedNumbers, ''));
     return (
       terms.every((term) => tokens.some((token) => matchesToken(term, token))) &&
       sections.every((section) => inRow(tokens).includes(section))

@@ -5,6 +5,7 @@ import {
   citationMarker,
   citedHandles,
   formatAssistantCitations,
+  singleReferences,
 } from '../citations/index.ts';
 import { documentSourceId } from '../sources/index.ts';
 import type { EvidenceItem } from './sources.ts';
@@ -34,7 +35,7 @@ export function tutorAnswer(
     pages.set(String(page), citation);
     pageReferences.set(handle, `[[page:${page}]]`);
   }
-  const withPages = outsideLiterals(text, (prose) =>
+  const withPages = outsideLiterals(singleReferences(text), (prose) =>
     prose.replace(citationMarker, (marker, handle) => pageReferences.get(handle) ?? marker),
   );
   const citations = [...evidence.values()];

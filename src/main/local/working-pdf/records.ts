@@ -11,6 +11,7 @@ export type MarksRequest = Omit<Extract<PdfRequest, { action: 'marks' }>, 'actio
 const revisionKey = (id: string) => `pdf-revision:${id}`;
 const embeddedKey = (id: string, page: number) => `pdf-embedded:${id}:${page}`;
 const writingKey = (id: string) => `pdf-writing:${id}`;
+const missingKey = (id: string) => `pdf-missing:${id}`;
 
 /** A save that the database knows of, while the file may still have the `revision` from before it. */
 const writingSchema = z.object({ revision: z.string(), page: z.int() });
@@ -18,7 +19,7 @@ type Writing = z.infer<typeof writingSchema>;
 
 const forgetDocument = (id: string) => `
   DELETE FROM local_preferences
-  WHERE key IN ('pdf-revision:' || ${id}, 'pdf-writing:' || ${id}, 'pdf-own-save:' || ${id})
+  WHERE key IN ('pdf-revision:' || ${id}, 'pdf-writing:' || ${id}, 'pdf-own-save:' || ${id}, 'pdf-missing:' || ${id})
   OR key GLOB 'pdf-embedded:' || ${id} || ':*'`;
 
 const atPage = 'WHERE document_id = @document_id AND page_no = @page_no';
@@ -46,6 +47,19 @@ export class PdfRecords {
   /** Of the file as it was last written or adopted. */
   revision(id: string) {
     return this.#database.preference(revisionKey(id));
+  }
+
+  /** The document's file wasn't there when it was needed, and may come back as another copy. */
+  noteMissing(id: string) {
+    this.#database.setPreference(missingKey(id), 'true');
+  }
+
+  wasMissing(id: string) {
+    return this.#database.preference(missingKey(id)) !== undefined;
+  }
+
+  noteFound(id: string) {
+    this.#database.deletePreference(missingKey(id));
   }
 
   annotations(id: string) {

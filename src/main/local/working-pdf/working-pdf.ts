@@ -51,8 +51,7 @@ export class WorkingPdf {
         await this.#settle(request.id);
         return await (request.action === 'read' ? this.#read(request.id) : this.#save(request));
       } catch (error) {
-        // Whichever copy the student puts back then gets the marks again.
-        if (codeOf(error) === 'pdfMissing') this.#records.forgetFile(request.id);
+        if (codeOf(error) === 'pdfMissing') this.#records.noteMissing(request.id);
         throw error;
       }
     });
@@ -141,13 +140,16 @@ export class WorkingPdf {
     const expected = this.#records.revision(id);
     // A PDF that was marked in another library brings stamps without their marks: hidden, they would be lost.
     const isNew = !expected && !this.#records.markedPages(id).length;
-    return { path: this.path(id), expected, isNew };
+    return { path: this.path(id), expected, isNew, wasMissing: this.#records.wasMissing(id) };
   }
 
   async #read(id: string): Promise<PdfReadResult> {
     const file = this.#fileToRead(id);
     const { bytes, revision, adopted } = await this.#worker.run('read', file);
     if (adopted) await this.#adopt(id, file.path, adopted).finally(() => discard(adopted));
+    // A clean copy that the student has put in the lost file's place gets the marks again.
+    else if (file.wasMissing && revision !== file.expected) this.#records.forgetFile(id);
+    if (file.wasMissing) this.#records.noteFound(id);
     return { bytes, revision, externalChanges: !!adopted && !file.isNew, ...this.#records.pages(id) };
   }
 

@@ -27,3 +27,9 @@ test('a link that nothing opens fails, and its address stays out of the error', 
   expect(failure).toContain('No program could open it');
   expect(failure).not.toContain('secret');
 });
+
+test('without a program that opens files, a failure says so', async () => {
+  vi.stubEnv('PATH', '');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  await expect(openExternal('https://lms.example/')).rejects.toMatchObject({ code: 'notOpened' });
+});

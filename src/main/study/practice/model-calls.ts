@@ -11,8 +11,8 @@ import {
   questionSetSchema,
 } from '#core/schemas/question-sets';
 import type { QuestionType } from '#core/schemas/questions';
+import { formulaIssues } from '#shared/formulas';
 import type { GenerationResult, MessagePart, Model } from '../../model/index.ts';
-import { formulaIssues } from '../formulas.ts';
 
 const GRADING_LIMIT_MS = 60_000;
 

@@ -2,10 +2,10 @@ import { randomUUID } from 'node:crypto';
 import { describe, expect, test } from 'vitest';
 import { flashcardDeckRequestSchema, practiceQuestionRequestSchema } from '#contracts/practice';
 import { providerMessages } from '#contracts/provider-messages';
+import { hasBrokenFormula } from '#shared/formulas';
 import { breakNextStream, changeNextAnswer, refuseNextRequest } from '../../../../test/model-script.ts';
 import { openServices } from '../../../../test/open-services.ts';
 import { checked } from '../../local/checked.ts';
-import { hasBrokenFormula } from '../formulas.ts';
 
 const DECK = 'lib/flashcards:generateFlashcards';
 const SET = 'lib/questions:generateQuestions';
@@ -45,7 +45,7 @@ test('a formula that lost a backslash is sent back, and the mended deck replaces
   await succeed(DECK, deck);
   const reply = await succeed(DECK, deck);
 
-  expect(asked()[3]).toContain('- cards.0.back: A formula holds a control character');
+  expect(asked()[3]).toContain('- cards.0.back: A formula has lost backslashes');
   expect(reply.cards[0]).toMatchObject({ back: '$\\theta$', sourcePage: 2 });
   expect(
     database.rows('flashcards', 'ORDER BY rowid').map(({ back, deck_title }) => [back, deck_title]),
@@ -126,6 +126,7 @@ test.each([
   ['It costs $5.\nThen $x$ grows,\nand $y$ too.', false],
   ['Set $HOME first.\nThen read $PATH.', false],
   ['```sh\necho $a\n\techo $b\n```', false],
+  ['Price ($): 5\nCost ($): 6', false],
   ['`$` ends a line,\nand `$` too; \\$a\n\\$b', false],
 ])('%j holds a broken formula: %s', (text, isBroken) => {
   expect(hasBrokenFormula(text)).toBe(isBroken);

@@ -20,7 +20,7 @@ export interface Gesture {
   /** All the points since the last frame: a pen reports several. */
   move?(points: StrokePoint[]): void;
   release?(point: StrokePoint): void;
-  /** The browser has taken the finger for scrolling. */
+  /** The browser has taken the pointer away, mostly to scroll. */
   cancel?(): void;
   end?(): void;
 }

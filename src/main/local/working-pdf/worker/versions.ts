@@ -114,12 +114,17 @@ interface FileToRead {
   expected?: string;
   /** Nothing was ever marked in it here. */
   isNew: boolean;
+  /** It wasn't there for a while. */
+  wasMissing: boolean;
 }
 
 /** Whether the file isn't the `expected` revision, or is new and came with stamps. */
-function isForeign({ pdf: { stamped, pages } }: Opened, revision: string, { expected, isNew }: FileToRead) {
-  const cameStamped = isNew && (stamped.size > 0 || pages.some((page) => page.hadOwnStamps));
-  return cameStamped || (!!expected && expected !== revision);
+function isForeign({ pdf: { stamped, pages } }: Opened, revision: string, file: FileToRead) {
+  const { expected, isNew, wasMissing } = file;
+  const isStamped = stamped.size > 0 || pages.some((page) => page.hadOwnStamps);
+  // In place of a lost file, one without stamps is a clean copy of it.
+  if (expected && expected !== revision) return isStamped || !wasMissing;
+  return isNew && isStamped;
 }
 
 /** The PDF to show is so many bytes of the stored file, followed by a `tail`. */
@@ -159,7 +164,7 @@ function storedRevision(path: string, changed: string, stored: Buffer): string {
 /** By the request and the file's last change: a student goes back and forth between a few lectures. */
 const lastShown = new Map<string, ShownParts>();
 
-/** Returns nothing for a file that another has written. One that needs a repair fails: a read repairs it. */
+/** Returns nothing for a file that another has written. One that needs a repair fails: a read mends what it shows. */
 async function peek(request: FileToRead & { page: number }): Promise<ShownParts | undefined> {
   const { page, ...file } = request;
   const [identity, changed] = [identityOf(file.path), lastChangeOf(file.path)];

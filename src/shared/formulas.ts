@@ -15,14 +15,29 @@ const spans = new RegExp(
   'g',
 );
 
+/** A line break alone proves nothing: two prices on different lines can look like a formula around it. */
+const cutCommand = /\n(?:u|eq?|eg|abla|ot(?:in)?|mid|leq|geq|exists)(?![a-z])/;
+
 const holdsAny = (characters: string, formula = '') => [...characters].some((one) => formula.includes(one));
 
 export function hasBrokenFormula(text: string): boolean {
   return [...text.matchAll(spans)].some(
     ({ groups: { dollars, brackets, parentheses, inline } = {} }) =>
-      holdsAny('\t\b\f\r', dollars ?? brackets) || holdsAny('\t\b\f\r\n', parentheses ?? inline),
+      holdsAny('\t\b\f\r', dollars ?? brackets ?? parentheses ?? inline) ||
+      cutCommand.test(parentheses ?? inline ?? ''),
   );
 }
+
+/** For a text that is shown as it came. Right before a letter, no formula holds such a character. */
+export const withBackslashes = (text: string): string =>
+  text.replace(spans, (span, ...match) => {
+    const { dollars, brackets, parentheses, inline } = match.at(-1);
+    if (!(dollars ?? brackets ?? parentheses ?? inline)) return span; // code
+    const mended = span.replace(/[\t\b\f\r](?=[a-z])/gi, (lost) => JSON.stringify(lost).slice(1, -1));
+    return (dollars ?? brackets)
+      ? mended
+      : mended.replace(new RegExp(cutCommand, 'g'), (lost) => `\\n${lost.slice(1)}`);
+  });
 
 /** The paths of all texts in a JSON value that hold one. */
 function brokenTexts(value: unknown, path: string[] = []): string[][] {
@@ -32,7 +47,7 @@ function brokenTexts(value: unknown, path: string[] = []): string[][] {
 }
 
 const message =
-  'A formula holds a control character or an inline one a line break. In JSON, write every LaTeX backslash twice, as in "\\\\theta"';
+  'A formula has lost backslashes. In JSON, write every LaTeX backslash twice, as in "\\\\theta"';
 
 /** As issues, which the model reads before its second attempt. */
 export const formulaIssues = (answer: unknown): z.core.$ZodIssue[] =>
