@@ -11,7 +11,7 @@ import { createDocuments, deleteDocument, documents, listDocuments } from '../ui
 import { flashcardStore } from '../ui/data/flashcards.ts';
 import { listPastPapers, uploadPastPaper } from '../ui/data/past-papers.ts';
 import { loadNotes, loadWeakTopics, recordQuestionAttempt } from '../ui/data/study-records.ts';
-import { loadTermsWithCourses, resolveSelectedTerm } from '../ui/data/terms.ts';
+import { defaultTermId, loadTermsWithCourses, resolveSelectedTerm } from '../ui/data/terms.ts';
 import { openLocalBackend } from './local-backend.ts';
 
 vi.hoisted(() => {
@@ -178,4 +178,17 @@ test('an old course brings its term into the list, and an address finds that ter
     termOf({ term: 'all' }, '2025-fall'),
     termOf({}, 'gone'),
   ]).toEqual(['2024-spring', '2024-spring', '2025-fall', '2026-fall']);
+});
+
+test('a class that was added for the winter hides none of what the site lists', async () => {
+  const { database, user_id } = openPage();
+  const { id: university_id } = database.mutate('universities', { code: 'X', name_en: 'X', name_ko: 'X' });
+  const add = (year: number, semester: 'winter' | 'fall', title: string) => {
+    const term_id = database.mutate('terms', { university_id, year, semester }).id;
+    return database.mutate('courses', { user_id, term_id, title });
+  };
+  add(2027, 'winter', 'Skiing');
+  const optics = { id: add(2026, 'fall', 'Optics').id, selected: true };
+  const list = await loadTermsWithCourses({ force: true });
+  expect(defaultTermId(list, [optics as never], new Date('2027-01-10'))).toBe('2026-fall');
 });

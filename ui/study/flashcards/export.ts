@@ -24,6 +24,9 @@ function withAnkiMath(text: string): string {
   return converted + text.slice(done);
 }
 
+/** The stars of code, as in `a**2`, stay. */
+const codeOrBold = /(`+)[^`]+\1|\*\*((?:`[^`\n]+`|[^*`\n])+)\*\*/g;
+
 export function ankiFieldHtml(text: string): string {
   const lines = text.trim().replace(/\r\n?/g, '\n');
   return (
@@ -34,9 +37,10 @@ export function ankiFieldHtml(text: string): string {
       .replaceAll('"', '&quot;')
       // Anki skips a line that begins with "#".
       .replace(/^#/, '&#35;')
-      .replace(/\*\*([^*\n]+)\*\*/g, '<strong>$1</strong>')
-      .replaceAll('\n', '<br>')
+      .replace(codeOrBold, (found, _, bold) => (bold === undefined ? found : `<strong>${bold}</strong>`))
       .replaceAll('\t', ' ')
+      .replace(/```[\s\S]*?```/g, (code) => code.replace(/^ +/gm, (indent) => '&nbsp;'.repeat(indent.length)))
+      .replaceAll('\n', '<br>')
   );
 }
 

@@ -46,6 +46,10 @@ test.each([
   ['Area is $\\pi r^2$ and **big**', 'Area is \\(\\pi r^2\\) and <strong>big</strong>'],
   ['$$\na < b\n$$\r\nor "c"\rd\te', '\\[a &lt; b\\]<br>or &quot;c&quot;<br>d e'],
   ['$5 or $10, if $x$', '$5 or $10, if \\(x\\)'],
+  [
+    '`a**2 + b**2` is **`x`**\n```\nif x:\n  y\n```',
+    '`a**2 + b**2` is <strong>`x`</strong><br>```<br>if x:<br>&nbsp;&nbsp;y<br>```',
+  ],
   ['#include, `$a$` and ``$`$``', '&#35;include, `$a$` and ``$`$``'],
 ])('for Anki, %j becomes %j', (text, field) => {
   expect(ankiFieldHtml(text)).toBe(field);

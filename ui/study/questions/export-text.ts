@@ -1,14 +1,19 @@
 import type { PracticeQuestion } from '../../data/study-records.ts';
 import { answerMarkdown, letterAt, questionTypeLabels } from '../../material/index.ts';
 
-/** Code must begin a line of its own. */
-const after = (text: string) => (/^(?:```|~~~)/.test(text) ? `\n\n${text}` : ` ${text}`);
+/** Code, lists, quotes and tables must begin a line of their own; "- 5 V" is a value. */
+const after = (text: string) =>
+  /^\s*(?:```|~~~|(?:[-*+] |[>|]|\d+[.)] )[^\n]*\n)/.test(text) ? `\n\n${text}` : ` ${text}`;
+
+/** Indented, so that it stays in its place of the list. */
+const listed = (option: string, position: number) =>
+  `- **${letterAt(position)}.**${after(option)}`.replaceAll('\n', '\n  ');
 
 function questionText(question: PracticeQuestion, index: number): string {
   const { stem, options, type, topic, difficulty, answer, rationale } = question;
   return [
     `## ${index + 1}.${after(stem)}`,
-    options.map((option, position) => `- **${letterAt(position)}.** ${option}`).join('\n'),
+    options.map(listed).join('\n'),
     `**Type:** ${questionTypeLabels[type]()}`,
     topic && `**Topic:** ${topic}`,
     difficulty && `**Difficulty:** ${difficulty}`,
