@@ -16,6 +16,23 @@ const hourRangePattern = new RegExp(
 );
 const koreanPattern = /(?:(오전|오후)\s*)?(\d\d?)\s*시(?:\s*(\d\d?)\s*분)?/g;
 
+/** "4/21 PM 7:00", but not "6 pm 7:00", where it belongs to the hour before it. */
+const leading = (half: string) =>
+  new RegExp(String.raw`\b(?<!(?<![\d/.])\d\d?\s*)${half}\.?m\.?\s*(?=\d\d?\s*[:시])`, 'gi');
+
+/** Other usual ways to write a time, each with what the patterns above can read. */
+const wordings: [RegExp, string][] = [
+  [/정오|\b(?:12(?::00)?\s*)?noon\b/gi, '12:00'],
+  [/(\d\s*시)\s*반(?!드시)/g, '$1 30분'],
+  [/(?:저녁|밤)\s*(?=(?:0?[5-9]|1[01])\s*[:시])|낮\s*(?=[1-5]\s*[:시])/g, '오후 '],
+  [leading('a'), '오전 '],
+  [leading('p'), '오후 '],
+  [/(?<![\d.])(\d\d?)\.(\d\d)(?=\s*[ap]\.?m\b)/gi, '$1:$2'],
+];
+
+export const timesInDigits = (quote: string) =>
+  wordings.reduce((text, [wording, digits]) => text.replace(wording, digits), quote);
+
 interface Clock {
   hour: number;
   minute: number;
@@ -60,8 +77,8 @@ export function calendarRanges(quote: string): ClockRange[] {
   return matchesOf(rangePattern, quote).map((match) => {
     const from = clockOf(match, 1);
     const to = clockOf(match, 5);
-    // "오전 11:00~12:15" ends after noon.
-    const reachesNoon = from.period === '오전' && from.hour < 12 && to.hour === 12;
+    // "오전 11:00~12:15" and "11:00 am - 12:15" end after noon.
+    const reachesNoon = /^(?:오전|a)/i.test(from.period ?? '') && from.hour < 12 && to.hour === 12;
     return {
       text: match[0],
       index: match.index,
@@ -87,7 +104,8 @@ export function timeInEvidence(time: string, quote: string, ranges = calendarRan
       return start === time && start < clockTime(Number(endHour), Number(endMinute), half);
     }) ||
     matchesOf(koreanPattern, rest).some(
-      ([, half, hour, minute = 0]) => clockTime(Number(hour), Number(minute), half) === time,
+      ([, period, hour, minute = 0]) =>
+        timeOf({ hour: Number(hour), minute: Number(minute), period }) === time,
     )
   );
 }

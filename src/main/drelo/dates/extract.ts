@@ -14,8 +14,9 @@ export type ExtractCalendar = (
   accountId: string,
 ) => Promise<DreloEvent[]>;
 
+/** A file from a Mac may spell its Korean name in single letters. */
 export const isSyllabusFile = ({ kind, title }: DreloSource) =>
-  kind === 'file' && /syllabus|강의계획|수업계획/i.test(title);
+  kind === 'file' && /syllabus|(?:강의|수업)\s*계획/i.test(title.normalize('NFC'));
 
 function mayHoldDates(source: DreloSource): boolean {
   const { kind, available, dueAt, text } = source;

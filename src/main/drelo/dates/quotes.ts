@@ -9,14 +9,34 @@ const MONTHS = 'january february march april may june july august september octo
   ' ',
 );
 const monthName = `(?<name>${MONTHS.map((name) => `${name}|${name.slice(0, 3)}`).join('|')})`;
-const yearAfter = String.raw`(?:,?\s+(?<year>20\d\d))?`;
+const yearBefore = String.raw`(?:(?<year>20\d\d)\s*[-./년]\s*)?`;
+const yearAfter = String.raw`(?:(?:,?\s+|-)(?<year>20\d\d))?`;
+// The hyphen of "10/5-7" stands between two days.
+const afterMonth = String.raw`(?:[./월]|(?<![/월]\s*\d\d?\s*)-)`;
+
+// Several days may share one month: "4월 20일(월), 22일(수)", "April 20 and 22".
+const nextDay = String.raw`\D{1,15}\d\d?\s*(?:일|\([월화수목금토일]\))`;
+const days = String.raw`(?<days>\d\d?(?!\d|:\d|\s*교시)(?:${nextDay}){0,5})`;
+const englishDay = String.raw`\d\d?(?:st|nd|rd|th)?`;
+const and = String.raw`(?:\s*\([a-z]+\.?\))?\s*(?:,|&|and|to|until|[-–—~])\s*(?:and\s+)?`;
+const englishDays = String.raw`(?<days>${englishDay}(?:${and}${englishDay}(?![\d:/]|\s*[ap]\.?m)){0,5})`;
 
 const datePatterns = [
   // It only looks ahead at the day: in "Midterm 1 - 10/21", the day of what seems a date is the date's month.
-  /(?<!\d)(?:(?<year>20\d\d)\s*[-./년]\s*)?(?<month>1[0-2]|0?[1-9])\s*[-./월]\s*(?=(?<day>3[01]|[12]\d|0?[1-9])(?!\d))/g,
-  new RegExp(String.raw`\b${monthName}\.?\s+(?<day>\d\d?)(?:st|nd|rd|th)?${yearAfter}\b`, 'gi'),
-  new RegExp(String.raw`\b(?<day>\d\d?)(?:st|nd|rd|th)?\s+(?:of\s+)?${monthName}${yearAfter}\b`, 'gi'),
-];
+  String.raw`(?<!\d)${yearBefore}(?<month>1[0-2]|0?[1-9])\s*${afterMonth}\s*(?=${days})`,
+  String.raw`\b${monthName}(?:\.\s*|\s+)${englishDays}${yearAfter}\b`,
+  String.raw`\b${englishDays}(?:\s+(?:of\s+)?|-)${monthName}${yearAfter}\b`,
+].map((pattern) => new RegExp(pattern, 'gi'));
+
+/** A copied quote often has other signs than its source, which look the same. */
+export const withPlainSigns = (text: string) =>
+  text
+    .normalize('NFC')
+    .replace(/[\u200b-\u200d\u2060\ufeff]/g, '')
+    .replace(/[‘’]/g, "'")
+    .replace(/[“”]/g, '"')
+    .replace(/[‐-―−]/g, '-')
+    .replace(/[～∼〜]/g, '~');
 
 /** Many candidates quote one long syllabus. The store never changes a source in place. */
 const normalTexts = new WeakMap<object, string>();
@@ -31,9 +51,9 @@ export function quoted(source: Pick<DreloSource, 'title' | 'text'>, quote: strin
     lastPlaces.set(source, place);
     return true;
   }
-  const text = normalTexts.get(source) ?? singleSpaced(`${source.title}\n${source.text}`);
+  const text = normalTexts.get(source) ?? singleSpaced(withPlainSigns(`${source.title}\n${source.text}`));
   normalTexts.set(source, text);
-  return text.includes(singleSpaced(quote));
+  return text.includes(singleSpaced(withPlainSigns(quote)));
 }
 
 export function validDate(date: string): boolean {
@@ -56,7 +76,7 @@ export function dateInEvidence(date: string, quote: string, referenceYear: numbe
       ({ groups: found = {} }) =>
         Number(found.year ?? referenceYear) === year &&
         (found.name ? monthNumber(found.name) : Number(found.month)) === month &&
-        Number(found.day) === day,
+        found.days?.match(/\d+/g)?.some((number) => Number(number) === day),
     ),
   );
 }

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { DreloSource } from '#contracts/drelo';
 import { announcement } from '../../../../test/course-records.ts';
-import { timeInEvidence } from './clock-times.ts';
+import { timeInEvidence, timesInDigits } from './clock-times.ts';
+import { isSyllabusFile } from './extract.ts';
 import { dateInEvidence } from './quotes.ts';
 import type { Candidate } from './schemas.ts';
 import { verifyEvents } from './verify.ts';
@@ -15,6 +16,18 @@ test.each([
   ['1. 3월 15일', true],
   ['2026년 3월 15일', true],
   ['3.15(일)', true],
+  ['1. 3. 15.(일)', true],
+  ['3월 13일(금), 15일(일) 휴강', true],
+  ['3/13(금)~15(일)', true],
+  ['no class on March 13 and 15', true],
+  ['13–15 March', true],
+  ['Mar.15(Sun)', true],
+  ['15-Mar', true],
+  ['15-Mar-2025', false],
+  ['March 3, 15:00', false],
+  ['2/3-15', false],
+  ['2. 3. 15교시', false],
+  ['2. 3. 15:00', false],
   ['15/3', false],
   ['March 15, 2025', false],
   ['2025. 3. 15.', false],
@@ -45,8 +58,17 @@ test.each([
   ['11:00 - 1:00 pm', []],
   ['오전 11:00~1:00', []],
   ['24:00, 14:00 pm', []],
+  ['저녁 7시, 밤 11시 45분', ['19:00', '23:45']],
+  ['저녁 19시', ['19:00']],
+  ['낮 1시 반', ['13:30']],
+  ['오후 6시 반드시 참석', ['18:00']],
+  ['4.21 PM 7:00~8:30', ['19:00', '20:30']],
+  ['2 pm 3:15', ['03:15', '14:00']],
+  ['7.30pm', ['19:30']],
+  ['정오까지', ['12:00']],
+  ['11:00 am - 12 noon', ['11:00', '12:00']],
 ])('"%s" shows the times %j', (quote, times) => {
-  expect(everyQuarter.filter((time) => timeInEvidence(time, quote))).toEqual(times);
+  expect(everyQuarter.filter((time) => timeInEvidence(time, timesInDigits(quote)))).toEqual(times);
 });
 
 const essay = announcement('Essay', { kind: 'assignment', dueAt: '2026-04-19T15:00:00Z' });
@@ -90,6 +112,17 @@ test.each<[string, Parameters<typeof verified>, object[]]>([
     [{ status: 'confirmed', endTime: '15:15' }],
   ],
   ['an invented quote', [{ says, evidence: 'Midterm: 22 April, 16:00' }], []],
+  [
+    'a quote with other signs than its source',
+    [
+      {
+        says: 'The midterm’s new date: 22\u200b April, 14:00∼15:15',
+        evidence: "The midterm's new date: 22 April, 14:00~15:15",
+        time: '14:00',
+      },
+    ],
+    [{ status: 'confirmed', endTime: '15:15' }],
+  ],
   ['an invented source', [{ says, sourceId: 'nowhere' }], []],
   ['a withdrawn source', [{ says, source: { available: false } }], []],
   ['a quote too short to prove anything', [{ says: 'on 4/22', evidence: '4/22' }], []],
@@ -165,3 +198,10 @@ test("a deadline that moves twice is still the site's own", () => {
   const expected = [{ date: '2026-04-25', supersedesSourceId: 'Essay' }];
   expect(verified(moved, { ...again, supersedesSourceId: 'post 0' })).toMatchObject(expected);
 });
+
+test.each(['강의계획서.pdf'.normalize('NFD'), '2026-1 강의 계획서.pdf', 'Syllabus.docx'])(
+  '%s is a syllabus',
+  (title) => {
+    expect(isSyllabusFile(announcement(title, { kind: 'file' }))).toBe(true);
+  },
+);

@@ -1,9 +1,9 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { singleSpaced } from '#shared/plain-words';
 import { digest } from '../../local/digest.ts';
-import { type ClockRange, calendarRanges, timeInEvidence } from './clock-times.ts';
+import { type ClockRange, calendarRanges, timeInEvidence, timesInDigits } from './clock-times.ts';
 import { assignmentEvents, replacedSourceId } from './deadlines.ts';
-import { dateInEvidence, quoted, referenceYear, validDate } from './quotes.ts';
+import { dateInEvidence, quoted, referenceYear, validDate, withPlainSigns } from './quotes.ts';
 import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarAnswer, Candidate } from './schemas.ts';
 
@@ -37,11 +37,13 @@ function checkCandidate(candidate: Candidate, sources: Map<string, DreloSource>)
   const source = sources.get(candidate.sourceId);
   if (!source?.available || !quoted(source, evidence)) return undefined;
 
+  const quote = withPlainSigns(evidence);
   const showsDate = (date: string) =>
-    validDate(date) && dateInEvidence(date, evidence, referenceYear(source, date));
+    validDate(date) && dateInEvidence(date, quote, referenceYear(source, date));
   const date = candidate.date && showsDate(candidate.date) ? candidate.date : null;
-  const ranges = calendarRanges(evidence);
-  const time = candidate.time && timeInEvidence(candidate.time, evidence, ranges) ? candidate.time : null;
+  const clocks = timesInDigits(quote);
+  const ranges = calendarRanges(clocks);
+  const time = candidate.time && timeInEvidence(candidate.time, clocks, ranges) ? candidate.time : null;
   const isProven = Boolean(date) === Boolean(candidate.date) && Boolean(time) === Boolean(candidate.time);
   const stands = isProven && (date || candidate.status === 'cancelled');
   const endTime = time && kind !== 'assignment' && endOf(time, ranges);
