@@ -139,12 +139,23 @@ test.each<[string, Parameters<typeof verified>, object[]]>([
   ['a cancellation without a date', [{ says, date: null, status: 'cancelled' }], [{ status: 'cancelled' }]],
   ['a time that is announced later', [day, timed], [{ status: 'confirmed', time: '14:00' }]],
   ['a reminder without the time', [timed, day], [{ status: 'confirmed', time: '14:00' }]],
+  ['a day that one source leaves in doubt', [day, { ...day, status: 'review' }], [{ status: 'confirmed' }]],
+  [
+    'a time that another source may contradict',
+    [timed, { says: '22 April, seven in the evening', time: '19:00' }],
+    [{ status: 'review', date: '2026-04-22', time: '14:00' }],
+  ],
   ['two times', [timed, { says: '22 April, 16:00', time: '16:00' }], [conflict]],
   ['two dates, and a third voice', [day, later, timed], [conflict]],
   ['a change', [day, { ...later, supersedesSourceId: 'post 0' }], [{ date: '2026-04-29' }]],
   ['a change by an older source', [{ ...later, supersedesSourceId: 'post 1' }, day], [conflict]],
   ['a change that the quote lacks', [later, { ...day, supersedesSourceId: 'post 0' }], [conflict]],
   ["a repeat of the site's deadline", [{ ...task, says: 'Essay: 20 April', date: '2026-04-20' }], []],
+  [
+    'a change that the site has made already, without its time',
+    [{ ...task, says: 'Essay 2 is extended to 20 April', date: '2026-04-20', supersedesSourceId: 'Essay' }],
+    [],
+  ],
   [
     'a lost time that the announcement states plainly',
     [
@@ -177,6 +188,9 @@ test.each([
   ['Essay deadline EXTENDED to April 22', '2026-04-22', 'confirmed'],
   ['The essay is now due on April 22', '2026-04-22', 'confirmed'],
   ['과제 마감을 4월 22일로 늦춥니다', '2026-04-22', 'confirmed'],
+  ['과제 마감을 4월 20일에서 22일로 조정합니다', '2026-04-22', 'confirmed'],
+  ['제출 기한이 4월 22일까지로 늘어났습니다', '2026-04-22', 'confirmed'],
+  ['You now have until April 22', '2026-04-22', 'confirmed'],
   ['제출일을 4월 18일로 앞당깁니다', '2026-04-18', 'confirmed'],
   ['The essay is postponed until further notice', null, 'review'],
 ] as const)(`"%s" takes the place of the site's deadline`, (says, date, status) => {

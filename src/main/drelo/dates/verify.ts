@@ -11,8 +11,8 @@ const CONFLICT = 'Sources give conflicting dates. Open the original announcement
 const changeWords = new RegExp(
   [
     'reschedul|postpon|delayed|pushed|brought forward|moved|extend|extension|changed|instead|cancel',
-    'now due|new (?:deadline|due date)',
-    '변경|연기|연장|취소|휴강|앞당|늦[추춥춰췄춘]|미[룹뤄뤘룬]|미루[겠기어]|옮[기깁겨겼긴]|바[뀌뀝뀐꾸꿉꿔꿨]',
+    'updated|revised|shifted|now due|\\bis now|now have until|new (?:deadline|due date)',
+    '변경|연기|연장|취소|휴강|조정|수정|앞당|늘[리린림립려렸어었]|늦[추춥춰췄춘]|미[룹뤄뤘룬]|미루[겠기어]|옮[기깁겨겼긴]|바[뀌뀝뀐꾸꿉꿔꿨]',
   ].join('|'),
   'i',
 );
@@ -26,9 +26,14 @@ export function verifyEvents(answer: CalendarAnswer, sources: DreloSource[]): Dr
     const held = merged.get(event.id);
     merged.set(event.id, held ? merge(held, event) : event);
   }
+  const events = [...merged.values()];
   const replaced = new Set(checked.map(replacedSourceId));
-  const deadlines = assignmentEvents(sources).filter(({ sourceId }) => !replaced.has(sourceId));
-  const announced = [...merged.values()].filter((event) => !deadlines.some((due) => repeats(event, due)));
+  const deadlines = assignmentEvents(sources).filter(
+    (due) => !replaced.has(due.sourceId) || events.some((event) => saysLess(event, due)),
+  );
+  const announced = events.filter(
+    (event) => !deadlines.some((due) => saysLess(event, due) || repeats(event, due)),
+  );
   return [...deadlines, ...announced.map((event) => recoverCalendarRange(event, byId.get(event.sourceId)))];
 }
 
@@ -89,17 +94,27 @@ function merge(held: DreloEvent, next: DreloEvent): DreloEvent {
   const differ = (one?: string | null, other?: string | null) => one && other && one !== other;
   const agree =
     held.date === next.date &&
-    held.status === next.status &&
+    (held.status === 'cancelled') === (next.status === 'cancelled') &&
     !differ(held.time, next.time) &&
     !differ(held.endTime, next.endTime);
   if (agree) {
     // A reminder of a moved deadline must not cut it off from the site's, which has its mark and calendar entry.
     const supersedesSourceId = next.supersedesSourceId ?? held.supersedesSourceId;
-    return { ...(held.time && !next.time ? held : next), supersedesSourceId };
+    // One source can confirm the day that another leaves in doubt, but not a time that only one of them names.
+    const settled = held.time === next.time ? 'confirmed' : 'review';
+    const status = held.status === next.status ? next.status : settled;
+    return { ...(held.time && !next.time ? held : next), status, supersedesSourceId };
   }
   const { endTime: _, ...conflict } = next;
   return { ...conflict, date: null, time: null, status: 'review', detail: CONFLICT };
 }
+
+/** The site has already made the change, and its own deadline has a time besides. */
+const saysLess = (event: DreloEvent, deadline: DreloEvent) =>
+  replacedSourceId(event) === deadline.sourceId &&
+  event.status !== 'cancelled' &&
+  event.date === deadline.date &&
+  !event.time;
 
 function repeats(event: DreloEvent, deadline: DreloEvent): boolean {
   const titleOf = ({ title }: DreloEvent) => singleSpaced(title).toLowerCase();
