@@ -99,6 +99,10 @@ const failures = {
     'This key contains a character that can’t be part of a key, perhaps an invisible one. Copy it again from Drelo settings.',
     '키에 사용할 수 없는 문자가 있어요. 보이지 않는 문자일 수도 있으니 Drelo 설정에서 키를 다시 복사해 주세요.',
   ),
+  keyLocked: text(
+    'Mivex could not unlock your saved Drelo key. Paste a new key to reconnect. Your files and study work are safe.',
+    '저장된 Drelo 키를 열지 못했어요. 새 키를 붙여 넣어 다시 연결해 주세요. 파일과 학습 내용은 그대로 있어요.',
+  ),
   keyRefused: text(
     'Drelo did not accept this key. Check it or create a new one in Drelo settings.',
     'Drelo에서 키를 확인하지 못했어요. 키를 확인하거나 Drelo 설정에서 새로 발급해 주세요.',

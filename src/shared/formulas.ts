@@ -1,5 +1,6 @@
 // In JSON, "\theta" with one backslash is valid: it arrives as a tab and "heta". So do \beta, \frac, \rho and \nu.
 import type * as z from 'zod/mini';
+import { mapOutsideFences } from './markdown-code.ts';
 
 /** Code and escaped dollars come first, so that no dollar of theirs opens a formula. */
 const spans = new RegExp(
@@ -16,7 +17,7 @@ const spans = new RegExp(
 );
 
 /** A line break alone proves nothing: two prices on different lines can look like a formula around it. */
-const cutCommand = /\n(?:u|eq?|eg|abla|ot(?:in)?|mid|leq|geq|exists)(?![a-z])/;
+const cutCommand = /\n(?:u|eq?|eg|abla|ot(?:in)?|mid|leq|geq|exists)(?![a-z.])/;
 
 const holdsAny = (characters: string, formula = '') => [...characters].some((one) => formula.includes(one));
 
@@ -28,16 +29,22 @@ export function hasBrokenFormula(text: string): boolean {
   );
 }
 
-/** For a text that is shown as it came. Right before a letter, no formula holds such a character. */
+/** What "\\t" leaves of a command, unlike the tab of an indented line. */
+const cutTab = /\t(?=heta|au|an|ext|imes|op|ilde|ri|frac|binom|herefore|o(?![a-z]))/g;
+
+/** For a text that is shown as it came. */
 export const withBackslashes = (text: string): string =>
-  text.replace(spans, (span, ...match) => {
-    const { dollars, brackets, parentheses, inline } = match.at(-1);
-    if (!(dollars ?? brackets ?? parentheses ?? inline)) return span; // code
-    const mended = span.replace(/[\t\b\f\r](?=[a-z])/gi, (lost) => JSON.stringify(lost).slice(1, -1));
-    return (dollars ?? brackets)
-      ? mended
-      : mended.replace(new RegExp(cutCommand, 'g'), (lost) => `\\n${lost.slice(1)}`);
-  });
+  mapOutsideFences(text, (prose) =>
+    prose.replace(spans, (span, ...match) => {
+      const { dollars, brackets, parentheses, inline } = match.at(-1);
+      const isInline = parentheses ?? inline;
+      if (!(dollars ?? brackets ?? isInline)) return span; // code
+      const mended = span
+        .replace(cutTab, '\\t')
+        .replace(/[\b\f\r](?=[a-z])/gi, (lost) => JSON.stringify(lost).slice(1, -1));
+      return isInline ? mended.replace(new RegExp(cutCommand, 'g'), (lost) => `\\n${lost.slice(1)}`) : mended;
+    }),
+  );
 
 /** The paths of all texts in a JSON value that hold one. */
 function brokenTexts(value: unknown, path: string[] = []): string[][] {

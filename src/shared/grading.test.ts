@@ -15,6 +15,9 @@ test.each([
   ['fill_blank', '-5 n^2', '−5n²', true],
   ['fill_blank', '10000', '$10,000', true],
   ['fill_blank', '1,5', '15', false],
+  ['fill_blank', 'm/s2', 'm/s²', true],
+  ['fill_blank', 'Ca2+', 'Ca²⁺', true],
+  ['fill_blank', '210', '2¹⁰', false],
   ['fill_blank', '해시충돌', '해시 충돌', true],
   ['fill_blank', '', '$$', false],
 ] as const)('%s: %j against %j is %s', (type, response, answer, grade) => {

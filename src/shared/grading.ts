@@ -6,6 +6,8 @@ export const asTyped = (text: string) =>
   withPlainSigns(text.replace(/[⁰¹²³⁴-⁹⁺⁻ⁿ]+/g, '^$&').normalize('NFKC'))
     .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
     .replace(/\s/g, '')
+    // "m/s2" and "Na+" are typed without it, but 2^10 isn't 210, nor x^-1 x-1.
+    .replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, '')
     .toLocaleLowerCase();
 
 /** Answers are written as Markdown, with math, code and prices in marks that a student wouldn't type. */

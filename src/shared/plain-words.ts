@@ -4,12 +4,14 @@
  */
 export const singleSpaced = (text: string) => text.replace(/\s{2,}|[^\S ]/g, ' ').trim();
 
-/** With the signs of a keyboard: what copies a text letter by letter often types its quotes, dashes and tildes anew. */
+/** With the signs of a keyboard: whoever copies a text often types its quotes, dashes and tildes anew. */
 export const withPlainSigns = (text: string) =>
   text
-    .replace(/[‐-―−]/g, '-')
+    .normalize('NFC')
+    .replace(/[\u200b-\u200d\u2060\ufeff]/g, '')
     .replace(/[‘’′]/g, "'")
-    .replace(/[“”″]/g, '"')
+    .replace(/[“”]/g, '"')
+    .replace(/[‐-―−]/g, '-')
     .replace(/[～∼〜]/g, '~');
 
 /** For comparing names and quotes, whatever their case, spacing and width of letters. */

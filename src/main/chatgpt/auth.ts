@@ -34,6 +34,7 @@ export class ChatGPTAuth {
   /** Saved accounts that a new sign-in was handed over to in vain: the next one replaces them. */
   readonly #beyondRepair = new Set<string>();
   #signIn: AbortController | undefined;
+  #refused = '';
 
   constructor(vault: CredentialVault, openBrowser: (url: string) => Promise<void>, send: typeof fetch) {
     this.vault = vault;
@@ -75,10 +76,16 @@ export class ChatGPTAuth {
     return dropped ? this.#identity.revoke(id, dropped.refreshToken) : true;
   }
 
+  /** The service has refused this access token, whatever the clock says: the next request gets a new one. */
+  refuse(accessToken: string): void {
+    this.#refused = accessToken;
+  }
+
   async accessToken(): Promise<string> {
     const account = this.vault.active();
     this.vault.saveRenewed();
-    if (account.credentials.expiresAt - Date.now() > renewBeforeMs) return account.credentials.accessToken;
+    const { accessToken, expiresAt } = account.credentials;
+    if (expiresAt - Date.now() > renewBeforeMs && accessToken !== this.#refused) return accessToken;
     const refresh =
       this.#refreshing.get(account.id) ??
       this.#refresh(account).finally(() => this.#refreshing.delete(account.id));
@@ -158,7 +165,7 @@ export class ChatGPTAuth {
   }
 
   async #refresh({ id, credentials: previous }: ConnectedAccount): Promise<string> {
-    if (Date.now() < (previous.earliestRefreshAt ?? 0)) {
+    if (Date.now() < (previous.earliestRefreshAt ?? 0) && previous.accessToken !== this.#refused) {
       if (Date.now() < previous.expiresAt) return previous.accessToken;
       throw new Error('ChatGPT is not ready to renew yet. Please try again shortly.');
     }

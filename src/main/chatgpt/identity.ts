@@ -32,10 +32,13 @@ const discoverySchema = z.object({ revocation_endpoint: z.string() });
 export class ExchangeError extends Error {
   /** The code or refresh token is spent, expired or unknown. */
   readonly invalidGrant: boolean;
+  /** The service is busy or down: a new connection would fare no better. */
+  readonly isPassing: boolean;
 
-  constructor(invalidGrant: boolean) {
+  constructor(invalidGrant: boolean, isPassing = false) {
     super('ChatGPT could not complete this connection. Please reconnect your account.');
     this.invalidGrant = invalidGrant;
+    this.isPassing = isPassing;
   }
 }
 
@@ -62,7 +65,8 @@ export class IdentityService {
     const answer = await this.#ask(`${ISSUER}/api/accounts/oauth/token`, signal, form);
     if (!answer.ok) {
       const refusal = await readBoundedJson(answer, answerLimit).catch(() => undefined);
-      throw new ExchangeError(invalidGrantSchema.safeParse(refusal).success);
+      const isPassing = answer.status === 429 || answer.status >= 500;
+      throw new ExchangeError(invalidGrantSchema.safeParse(refusal).success, isPassing);
     }
     const tokens = tokensSchema.safeParse(await readBoundedJson(answer, answerLimit));
     if (!tokens.success) throw new ExchangeError(false);

@@ -66,6 +66,7 @@ async function fetchModels(auth: ChatGPTAuth, catalog: Catalog): Promise<ChatGPT
   const answer = await askModelApi(auth, '/models', { token, signal: AbortSignal.timeout(30_000) });
   if (!answer.ok) {
     answer.body?.cancel().catch(() => {});
+    if (answer.status === 401) auth.refuse(token);
     throw providerError(answer.status);
   }
   const list = answerSchema.safeParse(await readBoundedJson(answer, answerLimit));

@@ -72,8 +72,8 @@ export function restoreSelectedCourses(store: DreloStore): void {
 export function semesterOf(termName: string, start: Date | string): YearAndSemester {
   const inSeoul = kstNow(start);
   const year = yearOf(termName, inSeoul.getUTCFullYear());
-  if (/2학기|fall|autumn/i.test(termName)) return { year, semester: 'fall' };
-  if (/1학기|spring/i.test(termName)) return { year, semester: 'spring' };
+  if (/2학기|가을|fall|autumn/i.test(termName)) return { year, semester: 'fall' };
+  if (/1학기|봄|spring/i.test(termName)) return { year, semester: 'spring' };
   return { year, semester: inSeoul.getUTCMonth() + 1 >= 7 ? 'fall' : 'spring' };
 }
 

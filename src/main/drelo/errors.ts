@@ -34,7 +34,9 @@ export class DreloDownloadTooLarge extends Failure {
   }
 }
 
-export const isTokenRefusal = (error: unknown) => error instanceof DreloHttpError && error.requiresReconnect;
+/** Only a new key helps. */
+export const isTokenRefusal = (error: unknown) =>
+  codeOf(error) === 'keyLocked' || (error instanceof DreloHttpError && error.requiresReconnect);
 
 export const hasStatus = (error: unknown, statuses: number[]) =>
   error instanceof DreloHttpError && statuses.includes(error.status);

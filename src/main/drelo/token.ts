@@ -35,9 +35,7 @@ export class DreloToken {
     try {
       return this.#secrets.decrypt(encrypted);
     } catch {
-      throw new Error(
-        'Mivex could not unlock your saved TARVEL Drelo key. In Settings, choose Replace API key to reconnect. Your downloaded files and study work are safe.',
-      );
+      throw new Failure('keyLocked');
     }
   }
 

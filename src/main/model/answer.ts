@@ -1,3 +1,4 @@
+import { Failure } from '#contracts/failures';
 import { ProviderError, providerError, StructuredOutputError } from '#contracts/provider-messages';
 import { type ModelEvent, type OutputItem, readEvents, responseSchema } from './events.ts';
 
@@ -81,7 +82,9 @@ class Answer {
       case 'response.failed':
       case 'response.incomplete': {
         const { error } = responseSchema.parse(event.response);
-        throw providerError(undefined, error?.code ?? event.error?.code ?? event.code);
+        const code = error?.code ?? event.error?.code ?? event.code;
+        if (code === 'context_length_exceeded') throw new Failure('lectureTooLarge');
+        throw providerError(undefined, code);
       }
     }
   }

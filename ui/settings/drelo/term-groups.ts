@@ -12,7 +12,7 @@ interface TermGroup {
 const TERM_SEASON_PATTERNS = [
   ['spring', /spring|봄|1\s*학기/i],
   ['summer', /summer|여름|하계/i],
-  ['fall', /fall|autumn|2\s*학기/i],
+  ['fall', /fall|autumn|가을|2\s*학기/i],
   ['winter', /winter|겨울|동계/i],
 ] as const;
 

@@ -81,6 +81,7 @@ describe('an answer as it is shown', () => {
     ['Use [the lab](https://lab.example/1)에서, or https://lab.example/1.', true],
     ['www.judge.example is up, says kim@tarvel.example', true],
     ['See <https://lab.example/1>.', true],
+    ['실습실(https://lab.example/1)에서', true],
     ['[The notice](mivex://app/courses?source=7)', true],
     ['[Another](mivex://app/courses?source=8)', false],
     ['[Sign up](https://evil.example/?q=A+,B0)', false],

@@ -36,7 +36,7 @@ function* addressesIn(text: string): Generator<string> {
 const koreanEnding =
   '(?:입니다|이에요|예요|이며|이고|이나|인데|이라는|라는|에서|으로|로|에|을|를|은|는|이|가|과|와|의|도|만|까지|부터)+(?![가-힣])';
 const addressWithEnding = new RegExp(
-  String.raw`(?<!\]\()((?:https?://|www\.)[!-~]*[\w/])(?=${koreanEnding})`,
+  String.raw`(?<!\]\()((?:https?://|www\.)[!-~]*\w)(?=${koreanEnding})`,
   'g',
 );
 
@@ -47,9 +47,12 @@ export const withoutEndings = (prose: string) => prose.replace(addressWithEnding
 export function answerUrls(markdown: string): string[] {
   if (!mayHoldAddress.test(markdown)) return [];
   // With a space inside each "<" and ">" nothing is HTML, whose addresses would go unseen.
-  return markdownUrls(withoutEndings(markdown).replaceAll('<', '< ').replaceAll('>', ' >')).filter(
-    (url) => !/^slide:\d+$/.test(url),
-  );
+  return markdownUrls(
+    withoutEndings(markdown)
+      .replace(/\)(?=[가-힣])/g, ') ')
+      .replaceAll('<', '< ')
+      .replaceAll('>', ' >'),
+  ).filter((url) => !/^slide:\d+$/.test(url));
 }
 
 /** Whether each of the addresses stands in some text of `supplied`, however deeply that is nested. */

@@ -4,6 +4,7 @@ import type { AssistantCitation } from '#contracts/assistant';
 import { replaceLiterals } from '#shared/answer-literals';
 import { appOrigin } from '../../platform/port.ts';
 import { CitationValidationError } from './error.ts';
+import { singleReferences } from './format.ts';
 
 const EXCERPT_LENGTH = 200;
 
@@ -88,7 +89,7 @@ export function announcementCitations(
   text = '',
 ): AssistantCitation[] {
   const registry = createSourceRegistry(payloads);
-  const prose = replaceLiterals(text, () => ' ');
+  const prose = replaceLiterals(singleReferences(text), () => ' ');
   const inline = Array.from(prose.matchAll(/\[\[record:([^\]\n]+)\]\]/g), ([, id = '']) => id);
   const citations = [...inline, ...ids].map((id) => {
     const citation = registry.get(id) ?? registry.get(id.replace(/^announcement:/, ''));

@@ -29,12 +29,13 @@ interface Scan {
  * Signs behind a single letter belong to it: "C++", "A*".
  */
 function patternOf(phrase: string): RegExp | undefined {
-  const words = normalized(phrase)
-    .match(/(?<![\p{L}\p{N}])\p{L}[+#*]+|[\p{L}\p{N}]+/gu)
-    ?.map((word) => word.replaceAll('+', '\\+').replaceAll('*', '[*∗]'));
+  const words = normalized(phrase).match(/(?<![\p{L}\p{N}])\p{L}[+#*]+|[\p{L}\p{N}]+/gu);
   if (!words) return undefined;
-  const end = /\p{Script=Hangul}$/u.test(words.join('')) ? '' : '(?![\\p{L}\\p{N}])';
-  return new RegExp(`(?<![\\p{L}\\p{N}])${words.join('[^\\p{L}\\p{N}]+')}${end}`, 'iu');
+  const pattern = words
+    .map((word) => word.replace(/[+#*]/g, (sign) => (sign === '*' ? '\\s*[*∗]' : `\\s*\\${sign}`)))
+    .join('(?:[^\\p{L}\\p{N}]+|(?<=[+#*∗]))');
+  const end = /[\p{Script=Hangul}+#*]$/u.test(words.join('')) ? '' : '(?![\\p{L}\\p{N}])';
+  return new RegExp(`(?<![\\p{L}\\p{N}])${pattern}${end}`, 'iu');
 }
 
 /** The phrase's first place in a file. */

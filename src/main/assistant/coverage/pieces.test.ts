@@ -61,6 +61,9 @@ describe('a phrase', () => {
     ['댓값', '에너지의 기댓값', false],
     ['filter', 'a ﬁlter', true],
     ['C++', 'a, b and c', false],
+    ['C++', 'C++로 작성', true],
+    ['B+tree', 'a B+tree', true],
+    ['t+1', 'at t + 1', true],
     ['A* search', 'the A∗ search', true],
   ])('%j in %j: %s', (phrase, text, isFound) => {
     expect(findLiteralMaterial(file('One', ['', text]), phrase)?.page).toBe(isFound ? 2 : undefined);

@@ -1,6 +1,6 @@
 // What a quote proves: that it stands in its source, and which dates it names.
 import type { DreloSource } from '#contracts/drelo';
-import { singleSpaced } from '#shared/plain-words';
+import { singleSpaced, withPlainSigns } from '#shared/plain-words';
 import { matchesOf } from './matches.ts';
 
 const SHORTEST_QUOTE = 6;
@@ -27,16 +27,6 @@ const datePatterns = [
   String.raw`\b${monthName}(?:\.\s*|\s+)${englishDays}${yearAfter}\b`,
   String.raw`\b${englishDays}(?:\s+(?:of\s+)?|-)${monthName}${yearAfter}\b`,
 ].map((pattern) => new RegExp(pattern, 'gi'));
-
-/** A copied quote often has other signs than its source, which look the same. */
-export const withPlainSigns = (text: string) =>
-  text
-    .normalize('NFC')
-    .replace(/[\u200b-\u200d\u2060\ufeff]/g, '')
-    .replace(/[‘’]/g, "'")
-    .replace(/[“”]/g, '"')
-    .replace(/[‐-―−]/g, '-')
-    .replace(/[～∼〜]/g, '~');
 
 /** Many candidates quote one long syllabus. The store never changes a source in place. */
 const normalTexts = new WeakMap<object, string>();

@@ -1,9 +1,9 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
-import { singleSpaced } from '#shared/plain-words';
+import { singleSpaced, withPlainSigns } from '#shared/plain-words';
 import { digest } from '../../local/digest.ts';
 import { type ClockRange, calendarRanges, timeInEvidence, timesInDigits } from './clock-times.ts';
 import { assignmentEvents, replacedSourceId } from './deadlines.ts';
-import { dateInEvidence, quoted, referenceYear, validDate, withPlainSigns } from './quotes.ts';
+import { dateInEvidence, quoted, referenceYear, validDate } from './quotes.ts';
 import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarAnswer, Candidate } from './schemas.ts';
 

@@ -162,6 +162,7 @@ export function createTables(db: Database): void {
     }
   }
   db.exec(`
+    CREATE INDEX IF NOT EXISTS flashcards_deck_idx ON flashcards(deck_id);
     CREATE TABLE IF NOT EXISTS local_preferences (key TEXT PRIMARY KEY, value TEXT NOT NULL);
     CREATE TABLE IF NOT EXISTS office_originals (
       document_id TEXT PRIMARY KEY REFERENCES documents(id) ON DELETE CASCADE,

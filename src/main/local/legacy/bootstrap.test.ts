@@ -90,7 +90,6 @@ test('a lecture arrives with its PDF, marks and notes, and its marks are stamped
 });
 
 test.each([
-  ['too many pages', { pages: 101 }],
   ['marks that are no JSON', { marks: '{' }],
   ['marks of another shape', { marks: '{"strokes":1}' }],
   ['an empty file', { file: Buffer.alloc(0) }],
@@ -102,6 +101,13 @@ test.each([
   start();
   expect([titles(), database.rows('annotations').length, isDone()]).toEqual([['Before', 'Behind'], 2, true]);
   expect(logged).toHaveBeenCalledOnce();
+});
+
+test('a long script comes too', () => {
+  const { start, addLecture, titles } = installation();
+  addLecture('Script', { pages: 150 });
+  start();
+  expect(titles()).toEqual(['Script']);
 });
 
 test('a lecture that could not be read comes at the next start, and one deleted meanwhile does not return', () => {

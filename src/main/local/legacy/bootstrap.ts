@@ -1,9 +1,11 @@
 import { codeOf } from '#contracts/failures';
 import { PILOT_UNIVERSITIES } from '#core/schemas/universities';
+import { PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
 import type { LocalDatabase } from '../database/index.ts';
 import type { LocalFiles } from '../files.ts';
 import { type Lecture, Library } from './library.ts';
 
+const LONGEST_TITLE = 500;
 const importedFlag = 'prototype-imported';
 /** While the import is unfinished, the ids it is done with: a lecture deleted since must not return. */
 const settledKey = 'prototype-imported-ids';
@@ -61,7 +63,14 @@ function importLibrary(database: LocalDatabase, files: LocalFiles, library: Libr
 function importLecture(database: LocalDatabase, files: LocalFiles, library: Library, lecture: Lecture) {
   const { id, title, pageCount, createdAt, updatedAt } = lecture;
   const path = `${database.userId}/${id}.pdf`;
-  const document = { id, user_id: database.userId, title, page_count: pageCount, storage_path: path };
+  const document = {
+    id,
+    user_id: database.userId,
+    title: title.slice(0, LONGEST_TITLE),
+    // As of any long PDF that is already here.
+    page_count: Math.min(pageCount, PAGES_PER_UPLOAD_PART),
+    storage_path: path,
+  };
   database.mutate('documents', { ...document, created_at: createdAt, updated_at: updatedAt }, 'upsert');
 
   for (const [page, marks] of library.annotations(lecture)) {

@@ -3,6 +3,7 @@ import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
 import { conversion_failed, conversion_needs_program } from '#messages/conversion';
 import type { Locale } from '#messages/text';
+import { PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
 import { reusingPages, type WithParser } from '../parser/index.ts';
 import { isWordFile, isZipBomb } from './container.ts';
 import { findConverter } from './find-converter.ts';
@@ -67,9 +68,13 @@ export class OfficeConverter {
   ): Promise<ConvertedPdf & { text: string }> {
     const locale = this.#parts.locale();
     try {
-      return await this.#parts.withParser({ signal }, (parser) =>
+      const pdf = await this.#parts.withParser({ signal }, (parser) =>
         parser.call('convertPresentation', { bytes, locale }),
       );
+      // A longer one is stored in parts.
+      if (pdf.pageCount <= PAGES_PER_UPLOAD_PART && pdf.bytes.length > MAX_FILE_BYTES)
+        throw new Error('The PDF cannot be stored.');
+      return pdf;
     } catch (cause) {
       signal.throwIfAborted();
       // A hidden page that has died or run out of time speaks of itself.

@@ -401,17 +401,25 @@ describe('other apps', () => {
   });
 });
 
-test.each<[string, (lecture: Awaited<ReturnType<typeof lectureOf>>) => unknown]>([
+type Lost = Awaited<ReturnType<typeof lectureOf>> & { backup: Buffer };
+
+test.each<[string, (lecture: Lost) => unknown]>([
   ['the sync', ({ store, id, original }) => store.pdfs.restoreFile(id, original)],
   ['the student', ({ path, original }) => writeFileSync(path, original)],
+  ['a backup', ({ path, backup }) => writeFileSync(path, backup)],
 ])('a lost file that %s puts back gets its marks again', async (_, putBack) => {
   const lecture = await lectureOf();
   await lecture.save(1, notes('mine'));
+  const backup = lecture.file();
+  await lecture.save(2, notes('later'));
   rmSync(lecture.path);
   await expect(lecture.read()).rejects.toMatchObject({ code: 'pdfMissing', detail: lecture.path });
-  await putBack(lecture);
-  expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed: [1] });
-  expect(lecture.rows()).toMatchObject([notes('mine').annotations]);
+  await putBack(Object.assign(lecture, { backup }));
+  expect(await lecture.store.pdfs.peek(lecture.id, 1)).toSatisfy(
+    (peeked) => peeked?.state.pagesToEmbed.length !== 0,
+  );
+  expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed: [1, 2] });
+  expect(lecture.rows()).toMatchObject([notes('mine').annotations, notes('later').annotations]);
 });
 
 test('a deleted document is forgotten, and no other with it', async () => {

@@ -60,7 +60,7 @@ export class WorkingPdf {
   /** As a read, but it changes nothing: where a read would have to, it returns nothing. `page` is seen first. */
   peek(id: string, page: number): Promise<PeekedPdf | undefined> {
     return this.#inTurn(id, async () => {
-      if (this.#records.isBeingSaved(id)) return undefined;
+      if (this.#records.isBeingSaved(id) || this.#records.wasMissing(id)) return undefined;
       const file = this.#fileToRead(id);
       const parts = await this.#worker.run('peek', { ...file, page });
       if (!parts) return undefined;
@@ -147,7 +147,7 @@ export class WorkingPdf {
     const file = this.#fileToRead(id);
     const { bytes, revision, adopted } = await this.#worker.run('read', file);
     if (adopted) await this.#adopt(id, file.path, adopted).finally(() => discard(adopted));
-    // A clean copy that the student has put in the lost file's place gets the marks again.
+    // A copy that the student has put in the lost file's place gets the marks again.
     else if (file.wasMissing && revision !== file.expected) this.#records.forgetFile(id);
     if (file.wasMissing) this.#records.noteFound(id);
     return { bytes, revision, externalChanges: !!adopted && !file.isNew, ...this.#records.pages(id) };

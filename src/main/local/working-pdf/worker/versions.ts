@@ -121,10 +121,11 @@ interface FileToRead {
 /** Whether the file isn't the `expected` revision, or is new and came with stamps. */
 function isForeign({ pdf: { stamped, pages } }: Opened, revision: string, file: FileToRead) {
   const { expected, isNew, wasMissing } = file;
-  const isStamped = stamped.size > 0 || pages.some((page) => page.hadOwnStamps);
-  // In place of a lost file, one without stamps is a clean copy of it.
-  if (expected && expected !== revision) return isStamped || !wasMissing;
-  return isNew && isStamped;
+  // Stamps outside our own section: another program has written the whole file anew.
+  const isRewritten = pages.some((page) => page.hadOwnStamps);
+  // In place of a lost file, any other is a copy of it, clean or from a backup.
+  if (expected && expected !== revision) return isRewritten || !wasMissing;
+  return isNew && (isRewritten || stamped.size > 0);
 }
 
 /** The PDF to show is so many bytes of the stored file, followed by a `tail`. */
