@@ -77,6 +77,7 @@ export class CoursePass {
   async #readSyllabus(): Promise<void> {
     const record = await this.#client.json(`${this.#path}?include[]=syllabus_body`);
     const syllabus = this.#sourceOf('syllabus', record);
+    for (const id of attachedFileIds(record)) this.#attachedFileIds.add(id);
     // The site dates a syllabus by the making of its course, but its "March 20" means the term's year.
     const { database } = this.#store;
     const term = database.find('terms', database.find('courses', this.#course.id)?.term_id ?? '');

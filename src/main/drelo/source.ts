@@ -76,7 +76,8 @@ export function sourceOf(
 
 /** The files that an item links to or carries. */
 export function attachedFileIds(item: RemoteRecord): string[] {
-  const links = firstText(item.message ?? item.description ?? item.body).matchAll(/\/files\/(\d+)/g);
+  const html = firstText(item.message ?? item.description ?? item.body ?? item.syllabus_body);
+  const links = html.matchAll(/\/files\/(\d+)/g);
   const carried = recordsOf(item.attachments).filter(({ id }) => typeof id === 'number');
   return [...Array.from(links, ([, id = '']) => id), ...carried.map(({ id }) => String(id))];
 }
