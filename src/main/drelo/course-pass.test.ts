@@ -92,6 +92,32 @@ test('what the teacher removes is marked as gone, but a file only after a pass w
   expect(gone(await student.pass())).toContain('Week 3 - Convolution.pdf');
 });
 
+test('with the list of files closed, links still lead to files, and what is removed or replaced is noticed', async () => {
+  await using student = await openCourse();
+  const { site, outside } = student;
+  const { lists, record } = site;
+  const [replaced, removed] = lists.files.slice(-2);
+  assert(replaced && removed);
+  site.closed = { files: 403 };
+  lists.modules = [];
+  lists.pages[0] = { ...lists.pages[0], body: `<a href="/courses/101/files/${replaced.id}">Notes</a>` };
+  lists.files = lists.files.filter((file) => file !== removed);
+  const { id } = outside.lms.upload(site, String(replaced.display_name), new TextEncoder().encode('%PDF-'));
+  const linked = outside.lms.upload(site, 'Reading list.txt', new TextEncoder().encode('Books'));
+  record.syllabus_body += `<a href="/courses/101/files/${linked.id}/preview">Reading list</a>`;
+
+  const state = await student.pass();
+  expect(state.courses[0]?.error).toBeNull();
+  // The page stood in a module alone.
+  expect(gone(state)).toEqual(['Class hours', removed.display_name]);
+  const versionsOf = (title: unknown) =>
+    state.sources
+      .filter((source) => source.title === title)
+      .map(({ remoteId, versions }) => [remoteId, versions.length]);
+  expect(versionsOf(replaced.display_name)).toEqual([[String(id), 2]]);
+  expect(versionsOf('Reading list.txt')).toEqual([[String(linked.id), 1]]);
+});
+
 test.each([
   ['assignments?', brokenOff, `assignment: ${UNREACHABLE}`],
   ['syllabus_body', failing(500), 'Syllabus: Drelo could not complete this request (500).'],

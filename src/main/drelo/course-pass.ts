@@ -2,7 +2,15 @@ import type { DreloCourse, DreloSource } from '#contracts/drelo';
 import { type DreloClient, PROFILE, type RemoteItem, type RemoteRecord } from './client.ts';
 import { describe, hasStatus, isTokenRefusal } from './errors.ts';
 import type { CourseFiles } from './materials/index.ts';
-import { attachedFileIds, firstText, recordsOf, type SourceKind, sourceIdOf, sourceOf } from './source.ts';
+import {
+  attachedFileIds,
+  fileAddress,
+  firstText,
+  recordsOf,
+  type SourceKind,
+  sourceIdOf,
+  sourceOf,
+} from './source.ts';
 import type { DreloStore } from './store.ts';
 
 const ANNOUNCEMENT_LIST = 'discussion_topics?only_announcements=true&per_page=100';
@@ -31,7 +39,6 @@ export class CoursePass {
   readonly #seen = new Set<string>();
   readonly #pagesRead = new Set<string>();
   readonly #attachedFileIds = new Set<string>();
-  #hasClosedArea = false;
 
   constructor(
     store: DreloStore,
@@ -60,12 +67,13 @@ export class CoursePass {
       (topic) => !this.#isAnnouncement(topic),
     );
     const modules = await this.#attemptIfOpen('Modules', () => this.#readModules());
-    if (files && this.#hasClosedArea) this.#askAfterKnownFiles();
+    // Not after a failure: a site that is down would be asked hundreds of times.
+    if (files !== undefined) this.#askAfterKnownFiles();
     await this.#readFiles(files ?? [], courseFiles);
 
     // Pages may stand in a module alone, and files behind any link: only now is it known which are gone.
     if (pages && modules) this.#markGone('page');
-    if (files && this.#failures.length === 0) this.#markGone('file');
+    if (this.#failures.length === 0) this.#markGone('file');
     this.#finish();
   }
 
@@ -133,10 +141,11 @@ export class CoursePass {
     return isComplete;
   }
 
-  /** The link to a file may stand in what is closed now, so a file that isn't listed needn't be gone. */
+  /** A file that isn't listed needn't be gone: it may have been replaced, or its link stand in what is closed now. */
   #askAfterKnownFiles(): void {
-    for (const { kind, available, remoteId } of this.#store.sources(this.#course.id)) {
-      if (kind === 'file' && available) this.#attachedFileIds.add(remoteId);
+    for (const { kind, available, error, remoteId } of this.#store.sources(this.#course.id)) {
+      // A locked file has an error, and may be replaced before it is open again.
+      if (kind === 'file' && (available || error)) this.#attachedFileIds.add(remoteId);
     }
   }
 
@@ -144,15 +153,43 @@ export class CoursePass {
     const files = new Map(listed.map((file) => [file.id, file]));
     for (const id of Array.from(this.#attachedFileIds, Number)) {
       if (files.has(id)) continue;
-      const read = () => this.#client.json(`/api/v1/files/${id}`);
-      const file = await this.#attemptIfOpen('Attachment', read);
-      if (file) files.set(id, { ...file, id });
+      const file = await this.#attemptIfOpen('Attachment', () => this.#readFile(id));
+      if (!file) continue;
+      if (file.id !== id) this.#moveToSuccessor(id, file);
+      files.set(file.id, file);
     }
     const connection = { client: this.#client, signal: this.#signal };
     for (const file of files.values()) {
       const source = this.#sourceOf('file', file);
       await this.#attempt(source.title, () => courseFiles.update(source, file, connection));
     }
+  }
+
+  /** The file, or the one that has replaced it. */
+  async #readFile(id: number): Promise<RemoteItem> {
+    try {
+      const file = await this.#client.json(fileAddress(this.#course, id));
+      return { ...file, id: Number(file.id ?? id) };
+    } catch (error) {
+      // It, or its successor, is only closed for now: the next pass asks again.
+      if (!hasStatus(error, [404])) this.#seen.add(sourceIdOf(this.#course, 'file', { id }));
+      throw error;
+    }
+  }
+
+  /** What the student has of a replaced file becomes the earlier versions of its successor. */
+  #moveToSuccessor(id: number, { id: successorId }: RemoteItem): void {
+    const replaced = this.#store.source(sourceIdOf(this.#course, 'file', { id }));
+    if (!replaced) return;
+    const newId = sourceIdOf(this.#course, 'file', { id: successorId });
+    const own = this.#store.source(newId);
+    this.#store.replaceFile(
+      replaced,
+      own?.versions.length
+        ? { ...own, versions: [...replaced.versions, ...own.versions] }
+        : // Still with the old file's date, so that the successor is yet to be downloaded.
+          { ...replaced, id: newId, remoteId: String(successorId) },
+    );
   }
 
   #markGone(kind: SourceKind): void {
@@ -191,8 +228,8 @@ export class CoursePass {
     return sourceOf(reading, kind, item, this.#store.source(id));
   }
 
-  /** As `#attempt`, for what the teacher may have closed: that has no result either, but leaves no line. */
-  #attemptIfOpen<Result>(subject: string, read: () => Promise<Result>): Promise<Result | undefined> {
+  /** As `#attempt`, for what the teacher may have closed: that leaves no line, and its result is null. */
+  #attemptIfOpen<Result>(subject: string, read: () => Promise<Result>): Promise<Result | null | undefined> {
     return this.#attempt(subject, async () => {
       try {
         return await read();
@@ -200,8 +237,7 @@ export class CoursePass {
         if (!hasStatus(error, CLOSED)) throw error;
         // A token that was revoked a moment ago gets a 401 too. The profile tells the two apart.
         if (hasStatus(error, [401])) await this.#client.json(PROFILE);
-        this.#hasClosedArea = true;
-        return undefined;
+        return null;
       }
     });
   }

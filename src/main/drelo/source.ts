@@ -74,6 +74,10 @@ export function sourceOf(
   };
 }
 
+/** Canvas gives an upload that replaces a file a new id, and names it only to who asks for the chain. */
+export const fileAddress = (course: DreloCourse, id: string | number) =>
+  `/api/v1/files/${id}?replacement_chain_context_type=course&replacement_chain_context_id=${course.remoteId}`;
+
 /** The files that an item links to or carries. */
 export function attachedFileIds(item: RemoteRecord): string[] {
   const html = firstText(item.message ?? item.description ?? item.body ?? item.syllabus_body);

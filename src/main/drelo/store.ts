@@ -3,6 +3,7 @@ import * as z from 'zod/mini';
 import { type DreloCourse, type DreloEvent, type DreloSource, documentIdsOf } from '#contracts/drelo';
 import { storedJson } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
+import { passOnMaterialCategory } from '../local/filing/index.ts';
 import { deadlineKey } from './dates/deadlines.ts';
 import { keepRemovedCourses } from './removed-courses.ts';
 
@@ -69,6 +70,18 @@ export class DreloStore {
   saveSources(sources: DreloSource[]): boolean {
     const changes = this.database.transaction(() => sources.map((source) => this.#saveSource(source)));
     return changes.includes(true);
+  }
+
+  /** In one step, so that the versions always belong to one of the two. */
+  replaceFile(replaced: DreloSource, successor: DreloSource): void {
+    this.database.transaction(() => {
+      this.#addToHistory(replaced);
+      this.#run('DELETE FROM drelo_sources WHERE id=?', replaced.id);
+      this.#sources.delete(replaced.id);
+      this.database.onRollback(() => this.#sources.set(replaced.id, replaced));
+      this.#saveSource(successor);
+      passOnMaterialCategory(this.database, replaced, successor);
+    });
   }
 
   events(): DreloEvent[] {

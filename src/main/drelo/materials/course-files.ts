@@ -8,7 +8,7 @@ import { digestInTurns } from '../../local/digest.ts';
 import { type DreloClient, PROFILE, type RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
 import { DreloDownloadTooLarge, describe, hasStatus } from '../errors.ts';
-import { firstText, sourceOf } from '../source.ts';
+import { fileAddress, firstText, sourceOf } from '../source.ts';
 import { hasWarning, importMaterial } from './import-material.ts';
 import type { MaterialParts } from './parts.ts';
 import { isIntact } from './restore.ts';
@@ -74,12 +74,13 @@ export class CourseFiles {
     if (stored?.kind !== 'file' || !course || !/^\d+$/.test(stored.remoteId)) {
       throw new Error('Choose an available course file.');
     }
-    const item = await client.json(`/api/v1/files/${stored.remoteId}`).catch(async (error) => {
+    const item = await client.json(fileAddress(course, stored.remoteId)).catch(async (error) => {
       // An expired token gets a 401 too. The profile tells it from a file that is closed.
       if (hasStatus(error, [401])) await client.json(PROFILE);
       throw error;
     });
-    if (String(item.id) !== stored.remoteId) throw new Error('Drelo did not return the requested file.');
+    // Its successor: the pass that follows brings that into the library.
+    if (String(item.id) !== stored.remoteId) throw new Failure('materialChanged');
     const listed = sourceOf({ course, origin: client.origin, now: new Date() }, 'file', item, stored);
     const isMeasured =
       stored.measuredDownloadSize &&

@@ -6,6 +6,7 @@ import * as pdfs from '../../../../test/pdfs/index.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { brokenOff } from '../../../../test/stand-ins/index.ts';
+import { materialCategories, setMaterialCategory } from '../../local/filing/index.ts';
 import { parserPages, pdfParser } from '../../local/parser/index.ts';
 import { removeUnfinishedFiles } from '../../local/store-documents.ts';
 
@@ -57,8 +58,12 @@ async function openCourse() {
   });
 }
 
-test('a replaced lecture is a new version beside the old one, which returns when the teacher goes back', async () => {
+test.each([
+  ['a new id', false],
+  ['the same id', true],
+])('a lecture replaced under %s is a new version, and the old one can return', async (_, keepsFileIds) => {
   await using student = await openCourse();
+  student.outside.lms.keepsFileIds = keepsFileIds;
   const first = await numberedPdf(3);
   student.upload('Week 3.pdf', first);
   await student.pass();
@@ -239,6 +244,7 @@ test('a large file waits, and comes only at the size that the student has agreed
 
   student.upload('Film.zip', new Uint8Array(22 * MIB));
   await expect(student.download('Film.zip')).rejects.toThrow('This file changed.');
+  await student.sync.idle();
   await student.download('Film.zip');
   expect(student.storedFiles()).toHaveLength(2);
 });
@@ -267,9 +273,9 @@ test('a large lecture that was locked for a while is a new version only if it wa
   await student.pass();
   expect(student.source('Book.pdf')).toEqual(downloaded);
 
-  student.upload('Book.pdf', await numberedPdf(2), lock(true));
+  const successor = student.upload('Book.pdf', await numberedPdf(2), lock(true));
   await student.pass();
-  Object.assign(file, lock(false));
+  Object.assign(successor, lock(false));
   await student.pass();
   expect(student.source('Book.pdf')).toMatchObject({ downloadDeferred: true });
 });
@@ -289,6 +295,49 @@ test.each([
   }
   if ('size' in more) await student.download('Week 3.pdf');
   expect(student.documents().map(({ title }) => title)).toContain('Week 3 · revision 2');
+});
+
+test('however a replacement arrives, the lecture stays one file, with the category that the student chose', async () => {
+  await using student = await openCourse();
+  const { database, outside } = student;
+  const versions = () => student.documents().map(({ title }) => title);
+  const { id: firstId } = student.upload('Week 3.pdf', await numberedPdf(1));
+  await student.pass();
+  const documentId = student.documents()[0]?.id ?? '';
+  setMaterialCategory(database, student.sync.store.sources(), { documentId, category: 'exam' });
+
+  student.upload('Week 3.pdf', await numberedPdf(2), { locked_for_user: true });
+  await student.pass();
+  expect(versions()).toEqual(['Week 3']);
+
+  // Replaced while it was locked, and the program ends before the download.
+  const { id } = student.upload('Week 3.pdf', await numberedPdf(3));
+  const stopped = new Promise<void>((stop) =>
+    outside.answerNext(`inscloudgate.net/${id}`, () => {
+      stop(student.sync.stop());
+      return new Promise(() => {});
+    }),
+  );
+  student.sync.start(true);
+  await stopped;
+  await student.restart();
+  expect(student.source('Week 3.pdf').versions).toHaveLength(1);
+  expect(await student.courseError()).toBeNull();
+  expect(versions()).toEqual(['Week 3 · revision 2', 'Week 3']);
+
+  // The new file arrives before the site tells what it replaces.
+  outside.answerNext(`/api/v1/files/${id}`, brokenOff);
+  student.upload('Week 3.pdf', await numberedPdf(4));
+  expect(await student.courseError()).toContain('Attachment');
+  expect(await student.courseError()).toBeNull();
+
+  const files = student.sync.store.sources().filter(({ kind }) => kind === 'file');
+  expect(files).toMatchObject([{ title: 'Week 3.pdf', available: true, versions: { length: 3 } }]);
+  expect(files[0]?.remoteId).not.toBe(String(firstId));
+  const newest = files[0]?.versions.at(-1)?.documentIds[0] ?? '';
+  expect(database.find('documents', newest)?.page_count).toBe(4);
+  const categories = materialCategories(database, files);
+  expect(categories[newest]).toMatchObject({ category: 'exam', manual: true });
 });
 
 test('a Word file is converted when the student asks, from the very bytes that were downloaded', async () => {

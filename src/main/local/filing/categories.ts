@@ -82,3 +82,9 @@ export function setMaterialCategory(
   database.setPreference(categoryReader(database, sources).keyOf(documentId), category ?? '');
   return materialCategories(database, sources);
 }
+
+/** To the file that has replaced this one, unless the student has chosen for that too. */
+export function passOnMaterialCategory(database: LocalDatabase, from: DreloSource, to: DreloSource): void {
+  const category = database.preference(sourceKey(from));
+  if (category && !database.preference(sourceKey(to))) database.setPreference(sourceKey(to), category);
+}
