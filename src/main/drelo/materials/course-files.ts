@@ -148,10 +148,11 @@ export class CourseFiles {
         return this.#save(waiting({ ...fresh, ...sizes, measuredDownloadSize: true }));
       }
       this.#save({ ...fresh, error: describe(error) });
-      // A file that was uploaded broken would fail its course, and onboarding, for good. Its card tells of it.
+      // What no further try will mend would fail its course, and onboarding, for good. Its card tells of it.
+      const isRefused = hasStatus(error, [403, 404, 410]);
       const isBroken = !bytes?.length || brokenPdf.includes(codeOf(error));
       const wasUploadedBroken = bytes?.length === fresh.sizeBytes && isBroken;
-      if (!wasUploadedBroken || isStudyable(fresh)) throw error;
+      if (!(isRefused || wasUploadedBroken) || isStudyable(fresh)) throw error;
     }
   }
 

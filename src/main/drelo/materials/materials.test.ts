@@ -177,6 +177,16 @@ test.each([
   },
 );
 
+test('a file that is listed but refused fails no course, and comes once it is open', async () => {
+  await using student = await openCourse();
+  student.upload('Copied.pdf', await numberedPdf(1));
+  student.outside.answerNext('inscloudgate.net', () => new Response(null, { status: 404 }));
+  expect(await student.courseError()).toBeNull();
+  expect(student.source('Copied.pdf').error).toContain('404');
+  expect(await student.courseError()).toBeNull();
+  expect(student.documents()).toHaveLength(1);
+});
+
 test('a file with a warning is tried again once in a run, and a failed try changes nothing', async () => {
   await using student = await openCourse();
   const pdf = await numberedPdf(2);
