@@ -123,6 +123,8 @@ export interface DreloSource {
   available: boolean;
   submission?: AssignmentSubmission;
   attachmentFileIds?: string[];
+  /** The remote ids of the files that this one has replaced. */
+  replacedIds?: string[];
   mime: string;
   sizeBytes?: number;
   /** The current one last. */

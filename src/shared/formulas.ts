@@ -17,7 +17,7 @@ const spans = new RegExp(
 );
 
 /** A line break alone proves nothing: two prices on different lines can look like a formula around it. */
-const cutCommand = /\n(?:u|eq?|eg|abla|ot(?:in)?|mid|leq|geq|exists)(?![a-z.])/;
+const cutCommand = /\n(?:u|eq?|eg|abla|ot(?:in)?|mid|leq|geq|exists)(?![a-z]|\.[a-z])/;
 
 const holdsAny = (characters: string, formula = '') => [...characters].some((one) => formula.includes(one));
 
@@ -30,7 +30,8 @@ export function hasBrokenFormula(text: string): boolean {
 }
 
 /** What "\\t" leaves of a command, unlike the tab of an indented line. */
-const cutTab = /\t(?=heta|au|an|ext|imes|op|ilde|ri|frac|binom|herefore|o(?![a-z]))/g;
+const cutTab =
+  /\t(?=heta|au|an|ext|imes|op|ilde|ri|frac|binom|herefore|ag(?=[{*])|hin|hick|iny|woheadrightarrow|o(?![a-z]))/g;
 
 /** For a text that is shown as it came. */
 export const withBackslashes = (text: string): string =>

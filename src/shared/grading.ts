@@ -6,9 +6,14 @@ export const asTyped = (text: string) =>
   withPlainSigns(text.replace(/[⁰¹²³⁴-⁹⁺⁻ⁿ]+/g, '^$&').normalize('NFKC'))
     .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
     .replace(/\s/g, '')
-    // "m/s2" and "Na+" are typed without it, but 2^10 isn't 210, nor x^-1 x-1.
-    .replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, '')
     .toLocaleLowerCase();
+
+/** "m/s^2" and "Na^+" are typed without the caret, but 2^10 isn't 210, nor x^-1 x-1. */
+const withoutCaret = (key: string) => key.replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, '');
+
+/** Whether a fill-in answer is the key's. Both are as `asTyped` gives them. */
+export const isSameTyped = (response: string, key: string) =>
+  response === key || response === withoutCaret(key);
 
 /** Answers are written as Markdown, with math, code and prices in marks that a student wouldn't type. */
 function withoutMarks(text: string): string {
@@ -26,7 +31,7 @@ export function gradeMockExamAnswer(type: QuestionType, response: string, answer
       return response.trim().toUpperCase() === answer.trim().toUpperCase();
     case 'fill_blank': {
       const readings = (text: string) => [asTyped(text), withoutMarks(asTyped(text))];
-      return readings(response).some((reading) => readings(answer).includes(reading));
+      return readings(response).some((given) => readings(answer).some((key) => isSameTyped(given, key)));
     }
     default:
       return type satisfies never;

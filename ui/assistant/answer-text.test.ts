@@ -7,6 +7,11 @@ test.each([
   ['Start with [5, 2, 4], or [1, 2], or [7] [1]', 2, 'Start with [5, 2, 4], or [1, 2], or [7]'],
   ['See [1](https://a.example) and [Page 2](slide:2)', 2, 'See [1](https://a.example) and [Page 2](slide:2)'],
   ['`a[1]` $x[1]$ \\(y[1]\\) $$z[1]$$ [1]', 1, '`a[1]` $x[1]$ \\(y[1]\\) $$z[1]$$'],
+  [
+    'https://a.example/b [1]에서, https://a.example/c [1].',
+    1,
+    'https://a.example/b 에서, https://a.example/c.',
+  ],
   ['It costs $5 [1] or $10 [1]', 1, 'It costs $5 or $10'],
   ['Half written [1, 2] [3–5]\n```\nb[1]', undefined, 'Half written\n```\nb[1]'],
 ])('markers leave %j, and nothing else does', (written, citations, shown) => {

@@ -9,7 +9,12 @@ export function stripCitationMarkers(markdown: string, citationCount?: number): 
   const isMarker = (numbers: string) =>
     citationCount === undefined || (Number(numbers) >= 1 && Number(numbers) <= citationCount);
   return outsideLiterals(markdown, (prose) =>
-    prose.replace(marker, (whole, numbers) => (isMarker(numbers) ? '' : whole)),
+    prose.replace(marker, (whole, numbers, at) => {
+      if (!isMarker(numbers)) return whole;
+      // Otherwise, what follows would become part of the address.
+      const endsAddress = /(?:https?:\/\/|www\.)\S*$/i.test(prose.slice(0, at));
+      return endsAddress && !/^[.,;:!?)]*(?:\s|$)/.test(prose.slice(at + whole.length)) ? ' ' : '';
+    }),
   );
 }
 

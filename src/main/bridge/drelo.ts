@@ -10,7 +10,7 @@ export function dreloHandlers(host: Host) {
   const site = new CourseSiteView(window);
 
   async function reveal(sourceId: string, hash?: string): Promise<void> {
-    const versions = sync.store.source(sourceId)?.versions ?? [];
+    const versions = sync.store.currentSource(sourceId)?.versions ?? [];
     const version = versions.findLast((one) => !hash || one.hash === hash);
     if (!version) throw new Error('This file has not finished downloading.');
     await desktop.revealFile(files.path('documents', version.path));

@@ -67,13 +67,14 @@ export class CoursePass {
       (topic) => !this.#isAnnouncement(topic),
     );
     const modules = await this.#attemptIfOpen('Modules', () => this.#readModules());
-    // Not after a failure: a site that is down would be asked hundreds of times.
-    if (files !== undefined) this.#askAfterKnownFiles();
+    // Not after a failure, nor in a course that is closed as a whole: the site would be asked hundreds of times.
+    const isOpen = files !== undefined && Boolean(files || pages || modules);
+    if (isOpen) this.#askAfterKnownFiles();
     await this.#readFiles(files ?? [], courseFiles);
 
     // Pages may stand in a module alone, and files behind any link: only now is it known which are gone.
     if (pages && modules) this.#markGone('page');
-    if (this.#failures.length === 0) this.#markGone('file');
+    if (isOpen && this.#failures.length === 0) this.#markGone('file');
     this.#finish();
   }
 
@@ -183,12 +184,13 @@ export class CoursePass {
     if (!replaced) return;
     const newId = sourceIdOf(this.#course, 'file', { id: successorId });
     const own = this.#store.source(newId);
+    const replacedIds = [...(own?.replacedIds ?? []), ...(replaced.replacedIds ?? []), String(id)];
     this.#store.replaceFile(
       replaced,
       own?.versions.length
-        ? { ...own, versions: [...replaced.versions, ...own.versions] }
+        ? { ...own, replacedIds, versions: [...replaced.versions, ...own.versions] }
         : // Still with the old file's date, so that the successor is yet to be downloaded.
-          { ...replaced, id: newId, remoteId: String(successorId) },
+          { ...replaced, replacedIds, id: newId, remoteId: String(successorId) },
     );
   }
 

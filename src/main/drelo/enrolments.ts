@@ -74,7 +74,9 @@ export function semesterOf(termName: string, start: Date | string): YearAndSemes
   const year = yearOf(termName, inSeoul.getUTCFullYear());
   if (/2학기|가을|fall|autumn/i.test(termName)) return { year, semester: 'fall' };
   if (/1학기|봄|spring/i.test(termName)) return { year, semester: 'spring' };
-  return { year, semester: inSeoul.getUTCMonth() + 1 >= 7 ? 'fall' : 'spring' };
+  // "2026 겨울학기" may begin in January 2027: it closes the year that it is named after.
+  const isLate = /winter|겨울|동계/i.test(termName) && inSeoul.getUTCFullYear() > year;
+  return { year, semester: isLate || inSeoul.getUTCMonth() + 1 >= 7 ? 'fall' : 'spring' };
 }
 
 /** Of an academic year's two, the term's start says which is meant. */

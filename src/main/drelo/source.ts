@@ -58,8 +58,14 @@ export function sourceOf(
       now.toISOString(),
     ),
     ...(kind === 'file' && {
+      // A lecture that is replaced keeps its place in the library.
       fileDate:
-        isoTime(item.created_at) || stored?.fileDate || isoTime(item.modified_at) || isoTime(item.updated_at),
+        (stored?.replacedIds && stored.fileDate) ||
+        isoTime(item.created_at) ||
+        stored?.fileDate ||
+        isoTime(item.modified_at) ||
+        isoTime(item.updated_at),
+      ...(stored?.replacedIds && { replacedIds: stored.replacedIds }),
     }),
     dueAt,
     available: isAvailable(kind, item),

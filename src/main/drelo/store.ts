@@ -55,6 +55,13 @@ export class DreloStore {
     return this.#sources.get(id);
   }
 
+  /** For an id that was kept elsewhere, such as an answer's: its file may have been replaced since. */
+  currentSource(id: string): DreloSource | undefined {
+    const isReplacedBy = ({ courseId, replacedIds }: DreloSource) =>
+      replacedIds?.some((old) => `${courseId}:file:${old}` === id);
+    return this.source(id) ?? this.sources().find(isReplacedBy);
+  }
+
   sources(courseId?: string): DreloSource[] {
     return [...this.#sources.values()].filter((source) => !courseId || source.courseId === courseId);
   }

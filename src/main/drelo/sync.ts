@@ -175,7 +175,8 @@ export class DreloSync {
 
   /** Starts a pass in the background, if one is due. Safe to call at any time. */
   start(force = false): void {
-    if (!this.#isFree || (!force && Date.now() - this.#lastAttempt < PAUSE_BETWEEN_PASSES_MS)) return;
+    if (!this.#isFree || (!force && Math.abs(Date.now() - this.#lastAttempt) < PAUSE_BETWEEN_PASSES_MS))
+      return;
     this.#check?.cancellation.abort();
     this.#lastAttempt = Date.now();
     this.#error = null;

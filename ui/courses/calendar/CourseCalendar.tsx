@@ -15,6 +15,12 @@ export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps
   const today = seoulDate(now);
   const [month, setMonth] = useState(today.slice(0, 7));
   const [day, setDay] = useState<string | null>(null);
+  // A calendar that is left open goes on to the new month.
+  const [lastToday, setLastToday] = useState(today);
+  if (today !== lastToday) {
+    setLastToday(today);
+    if (!day && month === lastToday.slice(0, 7)) setMonth(today.slice(0, 7));
+  }
   const entries = useMemo(
     () => calendarEntries(events, sources, courses, now),
     [events, sources, courses, now],

@@ -12,11 +12,24 @@ export interface FindResult {
   somePagesFailed: boolean;
 }
 
-/** The query is taken as it stands, apart from its case. */
+const mathLetter = /[\u{1d400}-\u{1d7ff}]/u;
+/** Fills the second unit of a letter that takes two, so that the places stay. */
+const filler = '\u2060';
+
+/** The query is taken as it stands, apart from its case and the ends of lines, where a Korean word may go on. */
 export function findMatches(pageText: string, query: string, page: number): PdfFindMatch[] {
   if (!query.trim()) return [];
-  const literal = new RegExp(query.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&'), 'giu');
-  return Array.from(pageText.matchAll(literal), ({ 0: found, index }) => ({
+  let text = pageText;
+  let pattern = query
+    .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+    .replace(/\s+/g, '\\s+')
+    .replace(/(?<=[가-힣])(?=[가-힣])/g, '(?:\\r\\n)?');
+  // Equations are often set in letters of their own: 𝑓(𝑥).
+  if (mathLetter.test(pageText)) {
+    text = text.replace(new RegExp(mathLetter, 'gu'), (letter) => letter.normalize('NFKC').padEnd(2, filler));
+    pattern = pattern.replace(/(?<!\\)[\p{L}\d]/gu, `$&${filler}?`);
+  }
+  return Array.from(text.matchAll(new RegExp(pattern, 'giu')), ({ 0: found, index }) => ({
     page,
     start: index,
     end: index + found.length,

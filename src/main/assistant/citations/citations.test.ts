@@ -86,6 +86,8 @@ describe('an answer as it is shown', () => {
     ['[Another](mivex://app/courses?source=8)', false],
     ['[Sign up](https://evil.example/?q=A+,B0)', false],
     ['https://evil.example/?q=김가람', false],
+    ['[here](https://evil.example/?q=<김가람>)', false],
+    ['[The lab](<https://lab.example/1>)', true],
     ['![](https://evil.example/a.png)', false],
     ['<a href="https://evil.example/a">here</a>', false],
     ['[here][a]\n\n[a]: https&#58;//evil.example/a', false],

@@ -22,7 +22,7 @@ const marker = /\[(\d{1,3})\](?![(A-Za-z])/g;
 const pageLink = /\]\(slide:\d+\)/;
 const generatedReference =
   /\[\d{1,3}\](?![(A-Za-z])|(?:\]\(|\]:\s*|<)(?:slide|source):|[\uE200-\uE202]|【\d+】/;
-const allowedTarget = /^(?:slide:\d+$|https?:\/\/|mivex:\/\/app(?:\/|$))/;
+const allowedTarget = /^(?:slide:\d+$|<?https?:\/\/|mivex:\/\/app(?:\/|$))/;
 
 function refuse(message: string): never {
   throw new CitationValidationError(message);

@@ -32,9 +32,14 @@ function patternOf(phrase: string): RegExp | undefined {
   const words = normalized(phrase).match(/(?<![\p{L}\p{N}])\p{L}[+#*]+|[\p{L}\p{N}]+/gu);
   if (!words) return undefined;
   const pattern = words
-    .map((word) => word.replace(/[+#*]/g, (sign) => (sign === '*' ? '\\s*[*∗]' : `\\s*\\${sign}`)))
+    .map((word, index) => {
+      const space = index < words.length - 1 ? '\\s*' : '';
+      return word.replace(/[+#*]/g, (sign) => `${space}[${sign === '*' ? '*∗' : sign}]`);
+    })
     .join('(?:[^\\p{L}\\p{N}]+|(?<=[+#*∗]))');
-  const end = /[\p{Script=Hangul}+#*]$/u.test(words.join('')) ? '' : '(?![\\p{L}\\p{N}])';
+  const last = words.join('').at(-1) ?? '';
+  const isSign = /[+#*]/.test(last);
+  const end = /\p{Script=Hangul}/u.test(last) ? '' : isSign ? '(?![a-z\\d])' : '(?![\\p{L}\\p{N}])';
   return new RegExp(`(?<![\\p{L}\\p{N}])${pattern}${end}`, 'iu');
 }
 

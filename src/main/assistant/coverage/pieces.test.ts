@@ -63,6 +63,8 @@ describe('a phrase', () => {
     ['C++', 'a, b and c', false],
     ['C++', 'C++로 작성', true],
     ['B+tree', 'a B+tree', true],
+    ['C#', 'C#으로', true],
+    ['A*', 'a * b', false],
     ['t+1', 'at t + 1', true],
     ['A* search', 'the A∗ search', true],
   ])('%j in %j: %s', (phrase, text, isFound) => {

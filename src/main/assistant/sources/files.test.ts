@@ -113,6 +113,7 @@ describe('the files of a scope', () => {
     ['hash table', ['HashTables']],
     ['ha', []],
     ['5주차', ['5주차 해시'.normalize('NFD')]],
+    ['해시', ['해시표', '5주차 해시'.normalize('NFD')]],
     ['lecture 2', []],
     ['Lecture 13 · 1–100 · revision 2', ['Lecture 13 · 1–100 · revision 2']],
   ])('are found by the words %j', (query, found) => {
@@ -121,6 +122,7 @@ describe('the files of a scope', () => {
       'Lectures 3',
       'Lecture 13 · 1–100 · revision 2',
       'HashTables',
+      '해시표',
       '5주차 해시'.normalize('NFD'),
     ];
     const files = titles.map((title) => ({ title }));

@@ -234,7 +234,8 @@ const isNumber = (token: string) => /^\d+$/.test(token);
 
 function matchesToken(term: string, token: string): boolean {
   if (isNumber(term)) return isNumber(token) && Number(token) === Number(term);
-  return term.length >= 3 ? token.startsWith(term) : token === term;
+  // Two Korean syllables are a word, which others go on from: "과제", "과제물".
+  return term.length >= 3 || /^[가-힣]{2}$/.test(term) ? token.startsWith(term) : token === term;
 }
 
 /** The numbers as they compare: "02" is "2". */

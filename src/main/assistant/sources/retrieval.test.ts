@@ -26,6 +26,9 @@ test.each([
   ['핵 설명해 줘', '핵심 정리', '원자의 핵은 작다'],
   ['힘이 뭐야?', '힘들다', '힘은 가속도에 비례한다'],
   ['기댓값이 뭐야?', '분산', '기댓값은 평균이다'],
+  ['열과 일의 차이', '열심히', '일은 힘이 한 것이다'],
+  ['What are deadlocks?', 'Threads', 'A deadlock is a cycle'],
+  ['IP가 뭐야?', 'Multiple descriptions', 'The IP of a host'],
   ['convolution을 설명해 줘', 'Sampling', 'Convolution flips a signal'],
 ])('%s finds its word, whatever particle either has', (question, other, page) => {
   expect(ranked(question, source('A', [other, page]))[0]).toBe('A 2');

@@ -57,25 +57,29 @@ function* chunksOf(source: AssistantSource): Generator<RetrievalHit> {
   }
 }
 
-const particle = '은|는|이|가|을|를|의|에|에서|로|으로|과|와|도|만|란|이란';
+const particle =
+  '은|는|이|가|을|를|의|에|에는|에서|에서는|에서의|로|으로|과|와|랑|이랑|하고|도|만|란|이란|까지|부터|보다|처럼';
 const endingParticle = new RegExp(`(?<=..)(?:${particle})$`);
 
-/** "convolution을" is looked for as "convolution", which stands in more texts. */
-export const withoutParticle = (word: string) => word.replace(endingParticle, '');
+/** "convolution을" is looked for as "convolution", and "deadlocks" as "deadlock", which stand in more texts. */
+export const withoutParticle = (word: string) =>
+  word.replace(endingParticle, '').replace(/(?<=[a-z]{3}[a-hj-rtv-z])s$/, '');
 
 function termsOf(question: string): string[] {
   const words = question.toLowerCase().match(/[\p{L}\p{N}]{2,}|[가-힣]/gu) ?? [];
   const terms = words.flatMap((word) => {
     // "힘이" may be "힘" with a particle, and "길이" is a word.
-    const [, syllable] = /^([가-힣])[은는이가을를]$/.exec(word) ?? [];
+    const [, syllable] = /^([가-힣])(?:[은는이가을를의과와에랑]|이랑|하고|에서)$/.exec(word) ?? [];
     return syllable ? [word, syllable] : withoutParticle(word);
   });
   return [...new Set(terms)].filter((term) => !stopWords.has(term));
 }
 
-/** A Korean word of one syllable must stand as a word: "핵" isn't found in "핵심". */
-const patternOf = (term: string) =>
-  /^[가-힣]$/.test(term) ? `(?<![가-힣])${term}(?=(?:${particle})?(?![가-힣]))` : term;
+/** The shortest must stand as words: "핵" isn't found in "핵심", nor "OS" in "most". */
+function patternOf(term: string): string {
+  if (/^[가-힣]$/.test(term)) return `(?<![가-힣])${term}(?=(?:${particle})?(?![가-힣]))`;
+  return /^[a-z]{2}$/.test(term) ? `(?<![a-z])${term}(?=s?(?![a-z]))` : term;
+}
 
 /** Returns the function that tells which of the terms stand in a text. It reads the text once, however many they are. */
 function termFinder(terms: string[]): (text: string) => string[] {

@@ -51,10 +51,10 @@ export function validDate(date: string): boolean {
   return !Number.isNaN(time) && new Date(time).toISOString().startsWith(date);
 }
 
-/** The year that a source means where it writes none: its own, or after a December notice the next. */
+/** The year that a source means where it writes none: its own, or the next for a month that lies far behind. */
 export function referenceYear({ updatedAt }: DreloSource, date: string): number {
-  const isNextYear = updatedAt.slice(5, 7) === '12' && /^\d{4}-0[12]/.test(date);
-  return Number(updatedAt.slice(0, 4)) + Number(isNextYear);
+  const [year = 0, month = 0] = updatedAt.split('-').map(Number);
+  return year + Number(month - Number(date.slice(5, 7)) > 5);
 }
 
 const monthNumber = (name: string) => MONTHS.findIndex((month) => month.startsWith(name.toLowerCase())) + 1;

@@ -133,6 +133,11 @@ test.each<[string, Parameters<typeof verified>, object[]]>([
     [{ says: 'Report due January 4', date: '2027-01-04', source: { updatedAt: '2026-12-28T00:00:00Z' } }],
     [{ status: 'confirmed', date: '2027-01-04' }],
   ],
+  [
+    'a spring date in a December notice',
+    [{ says: 'Midterm: March 10', date: '2027-03-10', source: { updatedAt: '2026-12-22T00:00:00Z' } }],
+    [{ status: 'confirmed', date: '2027-03-10' }],
+  ],
   ['30 February', [{ says: 'Midterm: 30 February', date: '2026-02-30' }], [unproven]],
   ['another time', [{ says, time: '02:00' }], [{ status: 'review', date: '2026-04-22', time: null }]],
   ['no date', [{ says, date: null }], [unproven]],

@@ -343,6 +343,7 @@ test('however a replacement arrives, the lecture stays one file, with the catego
 
   const files = student.sync.store.sources().filter(({ kind }) => kind === 'file');
   expect(files).toMatchObject([{ title: 'Week 3.pdf', available: true, versions: { length: 3 } }]);
+  expect(student.sync.store.currentSource(`${files[0]?.courseId}:file:${firstId}`)).toBe(files[0]);
   expect(files[0]?.remoteId).not.toBe(String(firstId));
   const newest = files[0]?.versions.at(-1)?.documentIds[0] ?? '';
   expect(database.find('documents', newest)?.page_count).toBe(4);

@@ -84,7 +84,8 @@ export async function syncCourseTimetable(request: TimetableRequest): Promise<Ti
   if (cache?.fingerprint ? cache.fingerprint !== fingerprint : !isEmpty) return 'manual';
   const check = { identity: digestJson(identity), checkedAt: now.getTime() };
   const keptFor = cache?.error ? HOUR_MS : 24 * HOUR_MS;
-  if (cache?.identity === check.identity && check.checkedAt - cache.checkedAt < keptFor) return cache.result;
+  if (cache?.identity === check.identity && Math.abs(check.checkedAt - cache.checkedAt) < keptFor)
+    return cache.result;
 
   function remember(outcome: Omit<TimetableMatchCache, keyof typeof check>): TimetableResult {
     const next = { ...check, fingerprint: cache?.fingerprint, source: stored?.source, ...outcome };

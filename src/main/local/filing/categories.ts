@@ -37,7 +37,9 @@ export function categoryReader(database: LocalDatabase, sources: DreloSource[]) 
   );
 
   function read(key: string, title: string, source?: DreloSource): MaterialCategories[string] {
-    const isAttachment = source !== undefined && attachments.has(`${source.courseId}:${source.remoteId}`);
+    // A link in an assignment goes on naming a file that has been replaced.
+    const remoteIds = source ? [source.remoteId, ...(source.replacedIds ?? [])] : [];
+    const isAttachment = remoteIds.some((id) => attachments.has(`${source?.courseId}:${id}`));
     const automatic = automaticMaterialCategory(title, isAttachment);
     const manual = materialCategorySchema.safeParse(database.preference(key)).data;
     return { category: manual ?? automatic, automatic, manual: manual !== undefined };

@@ -415,11 +415,21 @@ test.each<[string, (lecture: Lost) => unknown]>([
   rmSync(lecture.path);
   await expect(lecture.read()).rejects.toMatchObject({ code: 'pdfMissing', detail: lecture.path });
   await putBack(Object.assign(lecture, { backup }));
-  expect(await lecture.store.pdfs.peek(lecture.id, 1)).toSatisfy(
-    (peeked) => peeked?.state.pagesToEmbed.length !== 0,
-  );
+  await lecture.store.pdfs.peek(lecture.id, 1); // as the window does first
   expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed: [1, 2] });
   expect(lecture.rows()).toMatchObject([notes('mine').annotations, notes('later').annotations]);
+});
+
+test('marks that are in the file alone still show when it has been lost and put back', async () => {
+  const elsewhere = await lectureOf();
+  await elsewhere.save(1, notes('theirs'));
+  const lecture = await lectureOf(elsewhere.file());
+  await lecture.read();
+  rmSync(lecture.path);
+  await expect(lecture.read()).rejects.toThrow('no longer in its folder');
+  writeFileSync(lecture.path, lecture.original);
+  const { bytes } = await lecture.read();
+  expect(lookAt(Buffer.from(bytes), 1).annotations).toHaveLength(1);
 });
 
 test('a deleted document is forgotten, and no other with it', async () => {

@@ -138,9 +138,10 @@ export class WorkingPdf {
 
   #fileToRead(id: string) {
     const expected = this.#records.revision(id);
+    const wasMissing = this.#records.wasMissing(id);
     // A PDF that was marked in another library brings stamps without their marks: hidden, they would be lost.
-    const isNew = !expected && !this.#records.markedPages(id).length;
-    return { path: this.path(id), expected, isNew, wasMissing: this.#records.wasMissing(id) };
+    const isNew = (!expected || wasMissing) && !this.#records.markedPages(id).length;
+    return { path: this.path(id), expected, isNew, wasMissing };
   }
 
   async #read(id: string): Promise<PdfReadResult> {

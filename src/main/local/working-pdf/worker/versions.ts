@@ -124,7 +124,7 @@ function isForeign({ pdf: { stamped, pages } }: Opened, revision: string, file: 
   // Stamps outside our own section: another program has written the whole file anew.
   const isRewritten = pages.some((page) => page.hadOwnStamps);
   // In place of a lost file, any other is a copy of it, clean or from a backup.
-  if (expected && expected !== revision) return isRewritten || !wasMissing;
+  if (!isNew && expected && expected !== revision) return isRewritten || !wasMissing;
   return isNew && (isRewritten || stamped.size > 0);
 }
 
