@@ -19,12 +19,17 @@ test.each([
   ['<h2>One</h2><p></p><p></p><ul><li>Two<br/>three</li></ul>', 'One\n\nTwo\nthree'],
   ['&amp;lt; &nbsp;&quot;&#39; &#54620;&#XAE00; &#1114112;&copy; 1 < 2', '&lt;  "\' 한글 &copy; 1 < 2'],
   [
-    '<table><tr><th>Week</th><th>Quiz</th></tr><tr><td>8</td>\n<td class="x">10/20</td></tr></table>',
+    '<table><tr><th>Week</th><th>Quiz</th></tr><tr><td><p>8</p></td>\n<td class="x">10/20</td></tr></table>',
     'Week | Quiz\n8 | 10/20',
   ],
   [
     'If <img class="equation_image" data-equation-content="a<b>c" src="/e">, <img alt="LaTeX: x &lt; 1"/><img alt="Logo">.',
     'If a<b>c, x < 1.',
+  ],
+  ['2<sup>10</sup>, 10<sup>-3</sup>, April 20<sup>th</sup>', '2^10, 10^(-3), April 20th'],
+  [
+    'Due <s>April 10</s> <span style="text-decoration: line-through;">11</span> <span>April</span> <strong>12</strong>',
+    'Due ~~April 10~~ ~~11~~ April 12',
   ],
   [null, ''],
 ])('%s is read as a student would read it', (html, text) => {
@@ -43,6 +48,8 @@ test('no text from the site can freeze the host', () => {
     '<a href="',
     '<img a="',
     '</td> ',
+    '<s>',
+    '<sup a',
   ].map((piece) => piece.repeat(300_000));
   const forged = `<a href="/${'x'.repeat(200_000)}">a</a>${'&#0;LINK0&#0;'.repeat(50_000)}`;
   const before = process.cpuUsage();

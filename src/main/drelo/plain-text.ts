@@ -14,7 +14,7 @@ const namedEntities: Record<string, string> = {
 };
 const hrefAttribute = /(?:^|\s)href\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s>]+))/i;
 const lineEnd = /<\/(?:p|div|li|h[1-6]|tr)>|<br\s*\/?>/gi;
-const betweenCells = /<\/t[dh]>\s*(?=<t[dh]\b)/gi;
+const betweenCells = /(?:<\/(?:p|div)>\s*)?<\/t[dh]>\s*(?=<t[dh]\b)/gi;
 // By its attributes, because a formula in them may hold a ">".
 const image = /<img(?:\s+[\w-]+(?:="[^"]*")?){1,30}\s*\/?>/gi;
 const placeholder = /\0LINK(\d+)\0/g;
@@ -40,7 +40,13 @@ export function plainText(value: unknown, origin = DRELO_ORIGIN): string {
   // Destinations wait here until the entities are decoded, so that theirs aren't decoded twice.
   const destinations: string[] = [];
   const visible = replaceElements(value, /<(script|style)\b/gi, () => '').replace(image, formulaOf);
-  const linked = replaceElements(visible, /<(a)\b/gi, (attributes, label) => {
+  const raised = replaceElements(visible, /<(sup)\b/gi, (_, content) => powerOf(content));
+  // A date that has been struck out no longer holds.
+  const struck = replaceElements(raised, /<(s|del|strike)\b/gi, (_, content) => `~~${content}~~`);
+  const styled = replaceElements(struck, /<(span)\b/gi, (attributes, content) =>
+    attributes.includes('line-through') ? `~~${content}~~` : content,
+  );
+  const linked = replaceElements(styled, /<(a)\b/gi, (attributes, label) => {
     const destination = destinationOf(attributes, origin);
     if (!destination || decodeEntities(withoutTags(label)).trim() === destination) return label;
     return `${label} (\0LINK${destinations.push(destination) - 1}\0)`;
@@ -67,6 +73,13 @@ function formulaOf(tag: string): string {
   const [, content, alternative] =
     tag.match(/\sdata-equation-content="([^"]*)"|\salt="LaTeX: ([^"]*)"/) ?? [];
   return (content ?? alternative ?? '').replaceAll('<', '&lt;').replaceAll('>', '&gt;');
+}
+
+/** 2<sup>10</sup> isn't 210, but "20th" and the sign of a footnote stay as they are. */
+function powerOf(content: string): string {
+  const power = withoutTags(content).trim();
+  if (/^(?:st|nd|rd|th|\W*)$/i.test(power)) return content;
+  return /^\w+$/.test(power) ? `^${power}` : `^(${power})`;
 }
 
 function withoutTags(html: string): string {

@@ -4,6 +4,7 @@ import { announcementPreview, linkifyHttps, paragraphsOf } from './text-runs.ts'
 test.each([
   ['(see https://a.example/x_(1)).', ['https://a.example/x_(1)']],
   ['https://a.example/1, https://a.example/2;', ['https://a.example/1', 'https://a.example/2']],
+  ['신청(https://a.example/1)은 https://a.example/2에서', ['https://a.example/1', 'https://a.example/2']],
   ['HTTPS://A.EXAMPLE', ['https://a.example/']],
   ['https://me:secret@a.example http://a.example javascript:alert(1)', []],
 ])('%s links to %j and loses no letter', (text, links) => {

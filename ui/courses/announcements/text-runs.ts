@@ -34,7 +34,8 @@ function withoutSentenceEnd(found: string): string {
 export function linkifyHttps(text: string): TextRun[] {
   const runs: TextRun[] = [];
   let end = 0;
-  for (const match of text.matchAll(/https:\/\/[^\s<>"']+/gi)) {
+  // A Korean ending stands right behind an address.
+  for (const match of text.matchAll(/https:\/\/[^\s<>"'\u3131-\u318e\uac00-\ud7a3]+/gi)) {
     const address = withoutSentenceEnd(match[0]);
     const href = safeHttpsUrl(address);
     if (!href) continue;
