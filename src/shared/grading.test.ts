@@ -19,6 +19,8 @@ test.each([
   ['fill_blank', 'Ca2+', 'Ca²⁺', true],
   ['fill_blank', '210', '2¹⁰', false],
   ['fill_blank', 'log^2 n', 'log₂ n', false],
+  ['fill_blank', 'log_2 n', 'log₂ n', true],
+  ['fill_blank', 'm/s^2', 'm/s2', true],
   ['fill_blank', '해시충돌', '해시 충돌', true],
   ['fill_blank', '', '$$', false],
 ] as const)('%s: %j against %j is %s', (type, response, answer, grade) => {

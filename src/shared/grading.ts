@@ -3,17 +3,22 @@ import { withPlainSigns } from './plain-words.ts';
 
 /** A fill-in answer for comparison. Models write signs that no keyboard has, and Korean may leave its spaces out. */
 export const asTyped = (text: string) =>
-  withPlainSigns(text.replace(/[⁰¹²³⁴-⁹⁺⁻ⁿ]+/g, '^$&').normalize('NFKC'))
+  withPlainSigns(
+    text
+      .replace(/[⁰¹²³⁴-⁹⁺⁻ⁿ]+/g, '^$&')
+      .replace(/[₀-₉₊₋]+/g, '_$&')
+      .normalize('NFKC'),
+  )
     .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
     .replace(/\s/g, '')
     .toLocaleLowerCase();
 
-/** "m/s^2" and "Na^+" are typed without the caret, but 2^10 isn't 210, nor x^-1 x-1. */
-const withoutCaret = (key: string) => key.replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, '');
+/** "m/s^2" and "H_2O" are typed without these signs, but 2^10 isn't 210, nor x^-1 x-1. */
+const onOneLine = (typed: string) => typed.replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, '').replace(/_(?=\d)/g, '');
 
-/** Whether a fill-in answer is the key's. Both are as `asTyped` gives them. */
+/** Whether a fill-in answer is the key's. Both are as `asTyped` gives them; either may be written more exactly. */
 export const isSameTyped = (response: string, key: string) =>
-  response === key || response === withoutCaret(key);
+  response === key || response === onOneLine(key) || onOneLine(response) === key;
 
 /** Answers are written as Markdown, with math, code and prices in marks that a student wouldn't type. */
 function withoutMarks(text: string): string {

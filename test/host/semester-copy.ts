@@ -40,8 +40,11 @@ function edition(): string {
 export type Stage = 'synced' | 'studied';
 
 function fill(folder: string, stage: Stage): void {
+  // After midnight, another story may still be copying yesterday's.
+  const current = [edition(), seoulDate(Date.now() - 86_400_000)];
   for (const name of readdirSync(shelf)) {
-    const isKept = name.startsWith('lock') || (name.startsWith(edition()) && !name.endsWith('.unfinished'));
+    const isCurrent = current.some((start) => name.startsWith(start)) && !name.endsWith('.unfinished');
+    const isKept = name.startsWith('lock') || isCurrent;
     if (!isKept) rmSync(join(shelf, name), { recursive: true });
   }
   const unfinished = `${folder}.unfinished`;

@@ -81,10 +81,12 @@ test('no answer is lost: not by closing, a crash, a failing disk, or the end of 
   await returnTo(app.restart());
   await written.nth(1).fill('Saved before the crash');
   await expect.poll(answers).toContain('Saved before the crash');
+  const inTwelveMinutes = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now', '+12 minutes')";
+  runSql(app, `UPDATE mock_exam_runs SET expires_at = ${inTwelveMinutes}`);
   await returnTo(app.restart({ killed: true }));
   await page.getByText('3/10 · Saved').waitFor();
   expect(await written.first().inputValue()).toBe('Typed just before closing');
-  expect(await page.getByRole('timer').textContent()).toMatch(/^2[89]:\d\d$/);
+  expect(await page.getByRole('timer').textContent()).toMatch(/^(?:\d|1[0-2]):\d\d$/);
 
   runSql(
     app,

@@ -12,6 +12,11 @@ test.each([
     1,
     'https://a.example/b 에서, https://a.example/c.',
   ],
+  [
+    '**https://a.example/b [1]**, [a](https://a.example/c) [1]에서',
+    1,
+    '**https://a.example/b**, [a](https://a.example/c)에서',
+  ],
   ['It costs $5 [1] or $10 [1]', 1, 'It costs $5 or $10'],
   ['Half written [1, 2] [3–5]\n```\nb[1]', undefined, 'Half written\n```\nb[1]'],
 ])('markers leave %j, and nothing else does', (written, citations, shown) => {

@@ -4,17 +4,22 @@ import { outsideLiterals, plainTitle } from '#shared/answer-literals';
 
 const marker = /(?<![ \t])[ \t]*\[ *(\d+(?: *[,–-] *\d+)*) *\](?!\()/g;
 
+/** Whether, without what stands from `start` to `end`, a word would become part of the address before it. */
+function joinsAddress(prose: string, start: number, end: number): boolean {
+  const before = prose.slice(Math.max(0, start - 500), start).replace(/(?:[ \t]*\[[\d ,–-]+\])+$/, '');
+  const rest = prose.slice(end, end + 100).replace(/^(?:[ \t]*\[[\d ,–-]+\])+/, '');
+  const endsAddress = /(?<!\]\()(?:https?:\/\/|www\.)[^\s)]*$/i.test(before);
+  return endsAddress && !/^(?:\*|[.,;:!?)"'|]*(?:\s|$))/.test(rest);
+}
+
 /** With `citationCount`, only a single number that names a citation goes: "[5, 2, 4]" is a list. */
 export function stripCitationMarkers(markdown: string, citationCount?: number): string {
   const isMarker = (numbers: string) =>
     citationCount === undefined || (Number(numbers) >= 1 && Number(numbers) <= citationCount);
   return outsideLiterals(markdown, (prose) =>
-    prose.replace(marker, (whole, numbers, at) => {
-      if (!isMarker(numbers)) return whole;
-      // Otherwise, what follows would become part of the address.
-      const endsAddress = /(?:https?:\/\/|www\.)\S*$/i.test(prose.slice(0, at));
-      return endsAddress && !/^[.,;:!?)]*(?:\s|$)/.test(prose.slice(at + whole.length)) ? ' ' : '';
-    }),
+    prose.replace(marker, (whole, numbers, at) =>
+      isMarker(numbers) ? (joinsAddress(prose, at, at + whole.length) ? ' ' : '') : whole,
+    ),
   );
 }
 

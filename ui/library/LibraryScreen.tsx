@@ -4,6 +4,7 @@ import { useWindowEvent } from '../data/events.ts';
 import type { LibraryLocation } from '../data/folders.ts';
 import { loadTimetableCached } from '../data/timetable.ts';
 import type { ExamSources } from '../exams/index.ts';
+import { useFocusAfterChange } from '../kit/focus.ts';
 import { Page } from '../kit/Page.tsx';
 import { useDeletion } from './deletion.tsx';
 import { useFileDrop } from './drag.tsx';
@@ -72,6 +73,8 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
   const [namingId, setNamingId] = useState<string>();
   const view = viewOf(library, search, searchText);
   const selection = useSelection(view);
+  const surface = useRef<HTMLDivElement>(null);
+  useFocusAfterChange(surface, selection.count > 0); // the selection's bar takes its buttons along
   const { uploads, uploadFiles } = useUploads(userId, view.location);
   function addFiles(files: FileList | null) {
     if (files?.length) setSearchText(''); // a search might not show them
@@ -79,7 +82,7 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
   }
   const fileDrop = useFileDrop(addFiles);
   const fileInput = useRef<HTMLInputElement>(null);
-  const { ask: askToDelete, dialog } = useDeletion();
+  const { ask: askToDelete, dialog } = useDeletion(surface);
   const { onCreateExam, examBuilder } = useExamBuilder(userId, selection);
   useTimetableWarmUp(view.term?.id);
 
@@ -130,7 +133,7 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
         />
         {header()}
         {failure}
-        <MarqueeSelectionSurface selected={selection.keys} onChange={selection.setKeys}>
+        <MarqueeSelectionSurface ref={surface} selected={selection.keys} onChange={selection.setKeys}>
           <LibraryTiles
             {...{ view, selection, uploads, namingId, onUploadClick, onDropDocument }}
             onNamed={() => setNamingId(undefined)}

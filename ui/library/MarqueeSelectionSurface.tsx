@@ -1,4 +1,4 @@
-import { type PointerEvent, type ReactNode, useRef, useState } from 'react';
+import { type PointerEvent, type ReactNode, type Ref, useRef, useState } from 'react';
 import styles from './LibraryScreen.module.css';
 
 /** From the surface's top left corner, so that scrolling changes nothing. */
@@ -17,6 +17,7 @@ interface Sweep {
 }
 
 interface MarqueeProps {
+  ref: Ref<HTMLDivElement>;
   selected: ReadonlySet<string>;
   onChange: (selected: ReadonlySet<string>) => void;
   children: ReactNode;
@@ -44,7 +45,7 @@ function measureTiles(surface: Element): Sweep['tiles'] {
 }
 
 /** A drag that starts on empty space selects the tiles that it touches. */
-export function MarqueeSelectionSurface({ selected, onChange, children }: MarqueeProps) {
+export function MarqueeSelectionSurface({ ref, selected, onChange, children }: MarqueeProps) {
   const sweep = useRef<Sweep>(null);
   const [marquee, setMarquee] = useState<Box | null>(null);
 
@@ -87,6 +88,8 @@ export function MarqueeSelectionSurface({ selected, onChange, children }: Marque
 
   return (
     <div
+      ref={ref}
+      tabIndex={-1}
       data-library-selection-surface
       className={styles.surface}
       onPointerDown={begin}

@@ -1,5 +1,6 @@
 import { ChevronLeft, ChevronRight } from 'lucide-react';
 import {
+  type KeyboardEvent,
   type MouseEvent,
   type PointerEvent,
   type RefObject,
@@ -14,6 +15,8 @@ import { EVEN_SPLIT, splitPaneMath } from './split.ts';
 import styles from './workspace.module.css';
 
 const CLICK_SLACK = 3;
+/** In percent of the workspace. */
+const KEY_STEP = 5;
 
 interface Grip {
   pointerId: number;
@@ -77,6 +80,13 @@ export function Divider({ workspace, layout }: DividerProps) {
     if (collapsed && !endsDrag) layout.setSplit(EVEN_SPLIT);
   }
 
+  function resize(event: KeyboardEvent) {
+    const by = { ArrowLeft: -KEY_STEP, ArrowRight: KEY_STEP }[event.key];
+    if (!by || collapsed) return;
+    event.preventDefault();
+    layout.setSplit(splitPaneMath.finalSplit(layout.split + by, workspace.current?.offsetWidth ?? 0));
+  }
+
   const leaveWindow = useEffectEvent(release);
   useEffect(() => {
     addEventListener('blur', leaveWindow);
@@ -97,6 +107,7 @@ export function Divider({ workspace, layout }: DividerProps) {
       onPointerUp={release}
       onLostPointerCapture={release}
       onClick={click}
+      onKeyDown={resize}
     >
       {closed && (
         <span className={styles.handle}>

@@ -61,13 +61,15 @@ test.each([401, 403, 404])(
     await using student = await openCourse();
     const { site, outside } = student;
     site.lists.announcements.push({ id: 900, message: '<a href="/courses/101/files/999">Deleted</a>' });
+    let last = student.first.courses[0]?.lastSyncedAt;
     for (const area of Object.keys(site.lists)) {
       site.closed = { [area]: status };
       // As for a handout that only its link in the closed area led to.
       if (area !== 'files') outside.answerNext('files?', () => Response.json([]));
       const state = await student.pass();
       expect(state.courses[0]?.error, area).toBeNull();
-      expect(state.courses[0]?.lastSyncedAt).not.toBe(student.first.courses[0]?.lastSyncedAt);
+      expect(state.courses[0]?.lastSyncedAt, area).not.toBe(last);
+      last = state.courses[0]?.lastSyncedAt;
       expect(gone(state), area).toEqual([]);
     }
   },

@@ -188,7 +188,12 @@ export class CoursePass {
     this.#store.replaceFile(
       replaced,
       own?.versions.length
-        ? { ...own, replacedIds, versions: [...replaced.versions, ...own.versions] }
+        ? {
+            ...own,
+            replacedIds,
+            fileDate: replaced.fileDate ?? own.fileDate,
+            versions: [...replaced.versions, ...own.versions],
+          }
         : // Still with the old file's date, so that the successor is yet to be downloaded.
           { ...replaced, replacedIds, id: newId, remoteId: String(successorId) },
     );

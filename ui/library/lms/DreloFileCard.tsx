@@ -61,8 +61,9 @@ function DownloadControl({ file, operation: { busy, run } }: ControlsProps) {
     <Button
       variant="outline"
       size="sm"
-      aria-label={`${words.download()}: ${title}`}
-      disabled={busy || !available}
+      aria-label={`${busy ? words.downloading() : words.download()}: ${title}`}
+      disabled={!available}
+      aria-disabled={busy} // so that it keeps the focus
       onClick={() => run(() => downloadCourseFile(file))}
     >
       {busy ? <Spinner /> : <Download />}
@@ -84,7 +85,13 @@ function StudyControls({ file, operation: { busy, run } }: ControlsProps) {
 
   return (
     <>
-      <Button variant="outline" size="sm" disabled={busy} onClick={() => run(openForStudy)}>
+      <Button
+        variant="outline"
+        size="sm"
+        aria-label={`${busy ? words.opening() : words.openForStudy()}: ${file.title}`}
+        aria-disabled={busy}
+        onClick={() => run(openForStudy)}
+      >
         {busy && <Spinner />}
         {busy ? words.opening() : words.openForStudy()}
       </Button>

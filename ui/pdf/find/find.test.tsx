@@ -24,6 +24,16 @@ test.each([
   );
 });
 
+test.each([
+  ['gradient descent', 'the gradient\r\ndescent', 4],
+  ['변환', '푸리에 변\r\n환', 4],
+  ['f(x)', 'so 𝑓(𝑥) + h', 3],
+  ['𝑓(𝑥)', 'so 𝑓(𝑥) + h', 3],
+  ['h(n)', 'so ℎ(𝑛)', 3],
+])('"%s" is found where it is set otherwise', (query, text, start) => {
+  expect(findMatches(text, query, 1)).toMatchObject([{ start }]);
+});
+
 const Find = ({ doc, jumpRef }: { doc: PdfDocument; jumpRef: { current: PdfJump } }) => (
   <>
     <button type="button">Lecture</button>

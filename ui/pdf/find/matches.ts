@@ -12,7 +12,8 @@ export interface FindResult {
   somePagesFailed: boolean;
 }
 
-const mathLetter = /[\u{1d400}-\u{1d7ff}]/u;
+const mathLetter = /[\u{1d400}-\u{1d7ff}ℎ]/u;
+const mathLetters = new RegExp(mathLetter, 'gu');
 /** Fills the second unit of a letter that takes two, so that the places stay. */
 const filler = '\u2060';
 
@@ -21,12 +22,13 @@ export function findMatches(pageText: string, query: string, page: number): PdfF
   if (!query.trim()) return [];
   let text = pageText;
   let pattern = query
+    .replace(mathLetters, (letter) => letter.normalize('NFKC'))
     .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
     .replace(/\s+/g, '\\s+')
     .replace(/(?<=[가-힣])(?=[가-힣])/g, '(?:\\r\\n)?');
   // Equations are often set in letters of their own: 𝑓(𝑥).
   if (mathLetter.test(pageText)) {
-    text = text.replace(new RegExp(mathLetter, 'gu'), (letter) => letter.normalize('NFKC').padEnd(2, filler));
+    text = text.replace(mathLetters, (letter) => letter.normalize('NFKC').padEnd(letter.length, filler));
     pattern = pattern.replace(/(?<!\\)[\p{L}\d]/gu, `$&${filler}?`);
   }
   return Array.from(text.matchAll(new RegExp(pattern, 'giu')), ({ 0: found, index }) => ({

@@ -64,7 +64,8 @@ export function createSmoothScroller({ readTop, writeTop, onSettled }: SmoothScr
   return {
     moveTo(target: number): void {
       if (!Number.isFinite(target)) return;
-      if (Math.abs(target - readTop()) <= NEAR_ENOUGH) settleAt(target);
+      const isStill = matchMedia('(prefers-reduced-motion: reduce)').matches;
+      if (isStill || Math.abs(target - readTop()) <= NEAR_ENOUGH) settleAt(target);
       else if (motion) motion.target = target;
       else motion = { target, frame: requestAnimationFrame(advance) };
     },

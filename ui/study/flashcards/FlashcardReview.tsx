@@ -193,7 +193,7 @@ export function FlashcardReview({ deck, actions, body, onRate, onJumpToPage }: F
         {card ? (
           <>
             <ReviewProgressBar session={session} />
-            <div className={styles.entries}>
+            <div className={styles.entries} aria-live="polite">
               {entries.map(({ key, ...entry }) => (
                 <div key={key} className={styles.entry} inert={entry.session !== session}>
                   <ReviewCard

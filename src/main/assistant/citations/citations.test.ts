@@ -82,6 +82,7 @@ describe('an answer as it is shown', () => {
     ['www.judge.example is up, says kim@tarvel.example', true],
     ['See <https://lab.example/1>.', true],
     ['실습실(https://lab.example/1)에서', true],
+    ['(https://lab.example/1)참고하세요', true],
     ['[The notice](mivex://app/courses?source=7)', true],
     ['[Another](mivex://app/courses?source=8)', false],
     ['[Sign up](https://evil.example/?q=A+,B0)', false],

@@ -36,19 +36,19 @@ function* addressesIn(text: string): Generator<string> {
 const koreanEnding =
   '(?:입니다|이에요|예요|이며|이고|이나|인데|이라는|라는|에서|으로|로|에|을|를|은|는|이|가|과|와|의|도|만|까지|부터)+(?![가-힣])';
 const addressWithEnding = new RegExp(
-  String.raw`(?<!\]\()((?:https?://|www\.)(?:[!-~]*\w|[^/\s]+/))(?=${koreanEnding})`,
+  String.raw`(?<!\]\()((?:https?://|www\.)[!-~]*[\w/])(?=${koreanEnding})`,
   'g',
 );
 
 /** Parts bare addresses from the Korean endings right behind them, which would become part of the link. */
 export const withoutEndings = (prose: string) => prose.replace(addressWithEnding, '$1 ');
 
-const bracketWithEnding = new RegExp(String.raw`\)(?=${koreanEnding}(?![\w/]))`, 'g');
+const addressInBrackets = /(\((?:https?:\/\/|www\.)[^\s()]*\))(?=[가-힣])/g;
 
 /** The targets of an answer's links, and its bare addresses. */
 export function answerUrls(markdown: string): string[] {
   if (!mayHoldAddress.test(markdown)) return [];
-  const prose = withoutEndings(markdown).replace(bracketWithEnding, ') ');
+  const prose = withoutEndings(markdown).replace(addressInBrackets, '$1 ');
   // With a space inside each "<" and ">" nothing is HTML, whose addresses would go unseen.
   return [prose, prose.replaceAll('<', '< ').replaceAll('>', ' >')]
     .flatMap(markdownUrls)

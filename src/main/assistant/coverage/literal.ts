@@ -39,7 +39,7 @@ function patternOf(phrase: string): RegExp | undefined {
     .join('(?:[^\\p{L}\\p{N}]+|(?<=[+#*∗]))');
   const last = words.join('').at(-1) ?? '';
   const isSign = /[+#*]/.test(last);
-  const end = /\p{Script=Hangul}/u.test(last) ? '' : isSign ? '(?![a-z\\d])' : '(?![\\p{L}\\p{N}])';
+  const end = /\p{Script=Hangul}/u.test(last) ? '' : isSign ? '(?![a-z])' : '(?![\\p{L}\\p{N}])';
   return new RegExp(`(?<![\\p{L}\\p{N}])${pattern}${end}`, 'iu');
 }
 

@@ -34,6 +34,11 @@ test.each([
   expect(ranked(question, source('A', [other, page]))[0]).toBe('A 2');
 });
 
+test('a word that could end in a particle counts once', () => {
+  const pages = ['정의', '정의', '정의', '엔트로피'];
+  expect(ranked('엔트로피 정의', source('A', pages))[0]).toBe('A 4');
+});
+
 test('words that overlap in the text all count', () => {
   expect(retrieve('par paragraph graph', [source('A', ['Paragraph'])])[0]?.score).toBeCloseTo(
     3 * Math.log(2),

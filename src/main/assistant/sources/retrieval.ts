@@ -63,7 +63,7 @@ const endingParticle = new RegExp(`(?<=..)(?:${particle})$`);
 
 /** "convolution을" is looked for as "convolution", and "deadlocks" as "deadlock", which stand in more texts. */
 export const withoutParticle = (word: string) =>
-  word.replace(endingParticle, '').replace(/(?<=[a-z]{3}[a-hj-rtv-z])s$/, '');
+  word.replace(endingParticle, '').replace(/(?<=[a-z]{4}[a-hj-rtv-z])s$/, '');
 
 function termsOf(question: string): string[] {
   const words = question.toLowerCase().match(/[\p{L}\p{N}]{2,}|[가-힣]/gu) ?? [];
@@ -87,7 +87,9 @@ function termFinder(terms: string[]): (text: string) => string[] {
   // The longest that fits is found at each place; any other that fits there is its beginning.
   const longestFirst = terms.toSorted((one, other) => other.length - one.length);
   const anyTerm = new RegExp(longestFirst.map(patternOf).join('|'), 'gi');
-  const within = new Map(terms.map((term) => [term, terms.filter((other) => term.startsWith(other))]));
+  const isWithin = (other: string, term: string) =>
+    other === term || (other.length > 1 && term.startsWith(other));
+  const within = new Map(terms.map((term) => [term, terms.filter((other) => isWithin(other, term))]));
   return (text) => {
     const found: string[] = [];
     for (let match = anyTerm.exec(text); match; match = anyTerm.exec(text)) {

@@ -18,7 +18,10 @@ const koreanPattern = /(?:(오전|오후)\s*)?(\d\d?)\s*시(?:\s*(\d\d?)\s*분)?
 
 /** "4/21 PM 7:00", but not "6 pm 7:00", where it belongs to the hour before it. */
 const leading = (half: string) =>
-  new RegExp(String.raw`\b(?<!(?<![\d/.])(?:1[0-2]|0?[1-9])\s*)${half}\.?m\.?\s*(?=\d\d?\s*[:시])`, 'gi');
+  new RegExp(
+    String.raw`\b(?<!(?:(?<![\d/.])(?:1[0-2]|0?[1-9])|:\d\d)\s*)${half}\.?m\.?\s*(?=\d\d?\s*[:시])`,
+    'gi',
+  );
 
 /** Other usual ways to write a time, each with what the patterns above can read. */
 const wordings: [RegExp, string][] = [

@@ -43,6 +43,7 @@ const everyQuarter = Array.from({ length: 96 }, (_, index) =>
 test.each([
   ['2 pm', ['14:00']],
   ['2:00 p.m.', ['14:00']],
+  ['2:00 PM 3:15 PM', ['14:00', '15:15']],
   ['October 20, 2-4pm', ['14:00', '16:00']],
   ['11-1 pm', ['13:00']],
   ['일시:14:00', ['14:00']],
@@ -202,6 +203,12 @@ test.each([
   expect(verified({ ...task, says, date, supersedesSourceId: 'Essay' })).toMatchObject([
     { date, status, supersedesSourceId: 'Essay' },
   ]);
+});
+
+test('an hour that the quote leaves in doubt stands beside the deadline of the site', () => {
+  const says = 'The essay deadline has changed to April 20, six';
+  const claim = { ...task, says, date: '2026-04-20', time: '18:00', supersedesSourceId: 'Essay' };
+  expect(verified(claim)).toMatchObject([siteDeadline, { status: 'review', time: null }]);
 });
 
 test("a reminder of a moved deadline leaves it in the place of the site's", () => {

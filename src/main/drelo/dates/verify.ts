@@ -32,7 +32,8 @@ export function verifyEvents(answer: CalendarAnswer, sources: DreloSource[]): Dr
     (due) => !replaced.has(due.sourceId) || events.some((event) => saysLess(event, due)),
   );
   const announced = events.filter(
-    (event) => !deadlines.some((due) => saysLess(event, due) || repeats(event, due)),
+    (event) =>
+      !deadlines.some((due) => (event.status === 'confirmed' && saysLess(event, due)) || repeats(event, due)),
   );
   return [...deadlines, ...announced.map((event) => recoverCalendarRange(event, byId.get(event.sourceId)))];
 }
@@ -112,7 +113,7 @@ function merge(held: DreloEvent, next: DreloEvent): DreloEvent {
 /** The site has already made the change, and its own deadline has a time besides. */
 const saysLess = (event: DreloEvent, deadline: DreloEvent) =>
   replacedSourceId(event) === deadline.sourceId &&
-  event.status === 'confirmed' &&
+  event.status !== 'cancelled' &&
   event.date === deadline.date &&
   !event.time;
 

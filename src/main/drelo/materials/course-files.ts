@@ -148,7 +148,7 @@ export class CourseFiles {
         return this.#save(waiting({ ...fresh, ...sizes, measuredDownloadSize: true }));
       }
       this.#save({ ...fresh, error: describe(error) });
-      // A file that the site refuses, or has only broken, would fail its course and onboarding for good. Its card tells of it.
+      // A file that the site refuses, or that was uploaded broken, would fail its course and onboarding for good. Its card tells of it.
       const isRefused = hasStatus(error, [403, 404, 410]);
       const isBroken = !bytes?.length || brokenPdf.includes(codeOf(error));
       const wasUploadedBroken = bytes?.length === fresh.sizeBytes && isBroken;

@@ -112,7 +112,7 @@ async function displayCopy(baseFile: PdfFile, { pages }: StampedPdf) {
 interface FileToRead {
   path: string;
   expected?: string;
-  /** Nothing was ever marked in it here. */
+  /** It has no marks that are kept here. */
   isNew: boolean;
   /** It wasn't there for a while. */
   wasMissing: boolean;
