@@ -25,8 +25,8 @@ const failures = {
     'Mivex에 필요한 파일이 원래 폴더에 없어요. 파일을 옮겼다면 되돌려 놓고, 아니면 Mivex를 다시 시작한 뒤 시도해 주세요.',
   ),
   notOpened: text(
-    'No app could open it. Check that the file is still in its folder, and that an app for it is installed.',
-    '열지 못했어요. 파일이 원래 폴더에 있는지, 파일을 열 앱이 설치되어 있는지 확인해 주세요.',
+    'No app could open it. Check that an app for it is installed and, if it is a file, that it is still in its folder.',
+    '열지 못했어요. 열 수 있는 앱이 설치되어 있는지, 파일이라면 원래 폴더에 있는지 확인해 주세요.',
   ),
   lectureTooLarge: text(
     'This lecture is too large for generation. Split it into smaller PDFs.',
@@ -98,6 +98,10 @@ const failures = {
   keyMiscopied: text(
     'This key contains a character that can’t be part of a key, perhaps an invisible one. Copy it again from Drelo settings.',
     '키에 사용할 수 없는 문자가 있어요. 보이지 않는 문자일 수도 있으니 Drelo 설정에서 키를 다시 복사해 주세요.',
+  ),
+  keychainClosed: text(
+    'Keychain is unavailable. Allow Mivex to access your Mac Keychain, then try again.',
+    'Mac 키체인을 사용할 수 없어요. Mivex의 키체인 접근을 허용한 뒤 다시 시도해 주세요.',
   ),
   keyLocked: text(
     'Mivex could not unlock your saved Drelo key. Paste a new key to reconnect. Your files and study work are safe.',

@@ -21,6 +21,8 @@ test.each([
   ['fill_blank', 'log^2 n', 'log₂ n', false],
   ['fill_blank', 'log_2 n', 'log₂ n', true],
   ['fill_blank', 'm/s^2', 'm/s2', true],
+  ['fill_blank', 'x1^2+y^2', 'x₁² + y²', true],
+  ['fill_blank', 'x^2', 'x₂', false],
   ['fill_blank', '해시충돌', '해시 충돌', true],
   ['fill_blank', '', '$$', false],
 ] as const)('%s: %j against %j is %s', (type, response, answer, grade) => {

@@ -13,12 +13,14 @@ export const asTyped = (text: string) =>
     .replace(/\s/g, '')
     .toLocaleLowerCase();
 
+const withoutIndex = (typed: string) => typed.replace(/_(?=\d)/g, '');
+
 /** "m/s^2" and "H_2O" are typed without these signs, but 2^10 isn't 210, nor x^-1 x-1. */
-const onOneLine = (typed: string) => typed.replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, '').replace(/_(?=\d)/g, '');
+const onOneLine = (typed: string) => withoutIndex(typed.replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, ''));
 
 /** Whether a fill-in answer is the key's. Both are as `asTyped` gives them; either may be written more exactly. */
 export const isSameTyped = (response: string, key: string) =>
-  response === key || response === onOneLine(key) || onOneLine(response) === key;
+  response === onOneLine(key) || onOneLine(response) === key || withoutIndex(response) === withoutIndex(key);
 
 /** Answers are written as Markdown, with math, code and prices in marks that a student wouldn't type. */
 function withoutMarks(text: string): string {

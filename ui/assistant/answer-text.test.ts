@@ -17,6 +17,7 @@ test.each([
     1,
     '**https://a.example/b**, [a](https://a.example/c)에서',
   ],
+  ['A [2]catenane [1]', 2, 'A [2]catenane'],
   ['It costs $5 [1] or $10 [1]', 1, 'It costs $5 or $10'],
   ['Half written [1, 2] [3–5]\n```\nb[1]', undefined, 'Half written\n```\nb[1]'],
 ])('markers leave %j, and nothing else does', (written, citations, shown) => {

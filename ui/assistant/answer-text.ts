@@ -2,7 +2,7 @@
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { outsideLiterals, plainTitle } from '#shared/answer-literals';
 
-const marker = /(?<![ \t])[ \t]*\[ *(\d+(?: *[,–-] *\d+)*) *\](?!\()/g;
+const marker = /(?<![ \t])[ \t]*\[ *(\d+(?: *[,–-] *\d+)*) *\](?![(A-Za-z])/g;
 
 /** Whether, without what stands from `start` to `end`, a word would become part of the address before it. */
 function joinsAddress(prose: string, start: number, end: number): boolean {

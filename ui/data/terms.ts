@@ -29,7 +29,7 @@ export interface TermWithCourses extends YearAndSemester {
 type TermRow = Pick<Row<'terms'>, 'id' | 'year' | 'semester' | 'starts_on' | 'ends_on'>;
 
 const termColumns = 'id, year, semester, starts_on, ends_on';
-/** And this year: its timetable is made before the site lists a course. */
+/** Besides the current year, whose timetable is made before the site lists a course. */
 const alwaysListedYears = [2026, 2025];
 const latestFirst: Semester[] = ['fall', 'summer', 'spring', 'winter'];
 
@@ -100,9 +100,11 @@ export function defaultTermId(
   now = new Date(),
 ): string {
   const currentId = currentTermId(list, now);
-  // Not those that the student has added: a winter class would hide all that the site lists.
   const isOfSite = ({ id }: TermCourse) => dreloCourses.some((course) => course.id === id);
-  if (list.some(({ id, courses }) => id === currentId && courses.some(isOfSite))) return currentId;
+  // In a short term, a class that the student has added would hide all that the site lists.
+  const isShort = /-(?:summer|winter)$/.test(currentId);
+  const counts = (courses: TermCourse[]) => (isShort ? courses.some(isOfSite) : courses.length > 0);
+  if (list.some(({ id, courses }) => id === currentId && counts(courses))) return currentId;
   const isSynced = ({ id }: TermCourse) => dreloCourses.some((course) => course.id === id && course.selected);
   return list.find(({ courses }) => courses.some(isSynced))?.id ?? currentId;
 }

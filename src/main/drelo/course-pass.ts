@@ -1,6 +1,6 @@
 import type { DreloCourse, DreloSource } from '#contracts/drelo';
 import { type DreloClient, PROFILE, type RemoteItem, type RemoteRecord } from './client.ts';
-import { describe, hasStatus, isTokenRefusal } from './errors.ts';
+import { describe, hasStatus, needsNewKey } from './errors.ts';
 import type { CourseFiles } from './materials/index.ts';
 import {
   attachedFileIds,
@@ -255,7 +255,7 @@ export class CoursePass {
       return await step();
     } catch (error) {
       this.#signal.throwIfAborted();
-      if (isTokenRefusal(error)) throw error;
+      if (needsNewKey(error)) throw error;
       this.#failures.push(`${subject}: ${describe(error)}`);
       return undefined;
     }

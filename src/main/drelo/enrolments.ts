@@ -72,8 +72,8 @@ export function restoreSelectedCourses(store: DreloStore): void {
 export function semesterOf(termName: string, start: Date | string): YearAndSemester {
   const inSeoul = kstNow(start);
   const year = yearOf(termName, inSeoul.getUTCFullYear());
-  if (/2학기|가을|fall|autumn/i.test(termName)) return { year, semester: 'fall' };
-  if (/1학기|봄|spring/i.test(termName)) return { year, semester: 'spring' };
+  if (/2\s*학기|가을|fall|autumn/i.test(termName)) return { year, semester: 'fall' };
+  if (/1\s*학기|봄|spring/i.test(termName)) return { year, semester: 'spring' };
   // "2026 겨울학기" may begin in January 2027: it closes the year that it is named after.
   const isLate = /winter|겨울|동계/i.test(termName) && inSeoul.getUTCFullYear() > year;
   return { year, semester: isLate || inSeoul.getUTCMonth() + 1 >= 7 ? 'fall' : 'spring' };

@@ -35,7 +35,7 @@ export class DreloDownloadTooLarge extends Failure {
 }
 
 /** Only a new key helps. */
-export const isTokenRefusal = (error: unknown) =>
+export const needsNewKey = (error: unknown) =>
   codeOf(error) === 'keyLocked' || (error instanceof DreloHttpError && error.requiresReconnect);
 
 export const hasStatus = (error: unknown, statuses: number[]) =>

@@ -77,8 +77,8 @@ function formulaOf(tag: string): string {
 
 /** 2<sup>10</sup> isn't 210, but "20th" and the sign of a footnote stay as they are. */
 function powerOf(content: string): string {
-  const power = withoutTags(content).trim();
-  if (/^(?:st|nd|rd|th|\W*)$/i.test(power)) return content;
+  const power = withoutTags(content).replaceAll('&nbsp;', ' ').trim();
+  if (/<a\b/i.test(content) || /^(?:st|nd|rd|th|tm|\W*)$/i.test(power)) return content;
   return /^\w+$/.test(power) ? `^${power}` : `^(${power})`;
 }
 

@@ -20,7 +20,7 @@ import {
   selectCourses,
   unselectRemovedCourses,
 } from './enrolments.ts';
-import { describe, isTokenRefusal, UNREACHABLE } from './errors.ts';
+import { describe, needsNewKey, UNREACHABLE } from './errors.ts';
 import {
   type ConversionRequest,
   CourseFiles,
@@ -175,6 +175,7 @@ export class DreloSync {
 
   /** Starts a pass in the background, if one is due. Safe to call at any time. */
   start(force = false): void {
+    // The clock may have been set back.
     if (!this.#isFree || (!force && Math.abs(Date.now() - this.#lastAttempt) < PAUSE_BETWEEN_PASSES_MS))
       return;
     this.#check?.cancellation.abort();
@@ -186,7 +187,7 @@ export class DreloSync {
       .catch((error: unknown) => {
         if (cancellation.signal.aborted) return;
         this.#error = describe(error);
-        this.#needsReconnect = isTokenRefusal(error);
+        this.#needsReconnect = needsNewKey(error);
       })
       .finally(() => {
         this.#pass = undefined;
@@ -313,7 +314,7 @@ export class DreloSync {
       } catch (error) {
         signal.throwIfAborted();
         this.store.saveCourse({ ...course, error: describe(error) });
-        if (isTokenRefusal(error)) throw error;
+        if (needsNewKey(error)) throw error;
       }
       this.#changed();
     }

@@ -5,8 +5,6 @@ import { Failure } from '#contracts/failures';
 import { writeAtomically } from '../local/atomic.ts';
 import type { Secrets } from '../platform/port.ts';
 
-const allowKeychain = 'Allow Mivex to access your Mac Keychain, then try again.';
-
 /** The student's key to the LMS: encrypted on disk, or in memory until the program ends. */
 export class DreloToken {
   readonly #path: string;
@@ -30,7 +28,7 @@ export class DreloToken {
   read(): string {
     if (this.#forThisSession) return this.#forThisSession;
     if (!this.connected) throw new Error('Connect TARVEL Drelo in Settings.');
-    if (!this.#secrets.available()) throw new Error(`Keychain is unavailable. ${allowKeychain}`);
+    if (!this.#secrets.available()) throw new Failure('keychainClosed');
     const encrypted = readFileSync(this.#path);
     try {
       return this.#secrets.decrypt(encrypted);
@@ -47,7 +45,8 @@ export class DreloToken {
     }
     if (!this.#secrets.available()) {
       throw new Failure('keyNotSaved', {
-        message: `Keychain is unavailable. Your key was not saved. ${allowKeychain}`,
+        message:
+          'Keychain is unavailable. Your key was not saved. Allow Mivex to access your Mac Keychain, then try again.',
       });
     }
     writeAtomically(this.#path, this.#secrets.encrypt(token));

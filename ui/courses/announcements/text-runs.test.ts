@@ -5,6 +5,7 @@ test.each([
   ['(see https://a.example/x_(1)).', ['https://a.example/x_(1)']],
   ['https://a.example/1, https://a.example/2;', ['https://a.example/1', 'https://a.example/2']],
   ['신청(https://a.example/1)은 https://a.example/2에서', ['https://a.example/1', 'https://a.example/2']],
+  ['https://a.example/자료/1주차.pdf', ['https://a.example/%EC%9E%90%EB%A3%8C/1%EC%A3%BC%EC%B0%A8.pdf']],
   ['HTTPS://A.EXAMPLE', ['https://a.example/']],
   ['https://me:secret@a.example http://a.example javascript:alert(1)', []],
 ])('%s links to %j and loses no letter', (text, links) => {

@@ -25,22 +25,24 @@ export const paragraphsOf = (text: string) =>
 
 /** Punctuation, and a bracket that the address didn't open, belong to the sentence around it. */
 function withoutSentenceEnd(found: string): string {
-  let address = found.replace(/[.,!?;:]+$/, '');
-  let unopened = address.split(')').length - address.split('(').length;
-  while (address.endsWith(')') && unopened-- > 0) address = address.slice(0, -1);
-  return address;
+  let kept = found.replace(/[.,!?;:~]+$/, '');
+  let unopened = kept.split(')').length - kept.split('(').length;
+  while (kept.endsWith(')') && unopened-- > 0) kept = kept.slice(0, -1);
+  return kept;
 }
+
+/** A Korean word may be a part of its path, but an ending stands right behind it. */
+const address = /https:\/\/(?:[^\s<>"'\u3131-\u318e가-힣]|(?<=[/=_-])[가-힣]+|[가-힣]+(?=[/_%-]|\.[a-z]))+/gi;
 
 export function linkifyHttps(text: string): TextRun[] {
   const runs: TextRun[] = [];
   let end = 0;
-  // A Korean ending stands right behind an address.
-  for (const match of text.matchAll(/https:\/\/[^\s<>"'\u3131-\u318e\uac00-\ud7a3]+/gi)) {
-    const address = withoutSentenceEnd(match[0]);
-    const href = safeHttpsUrl(address);
+  for (const match of text.matchAll(address)) {
+    const found = withoutSentenceEnd(match[0]);
+    const href = safeHttpsUrl(found);
     if (!href) continue;
-    runs.push({ text: text.slice(end, match.index) }, { text: address, href });
-    end = match.index + address.length;
+    runs.push({ text: text.slice(end, match.index) }, { text: found, href });
+    end = match.index + found.length;
   }
   return [...runs, { text: text.slice(end) }].filter((run) => run.text);
 }

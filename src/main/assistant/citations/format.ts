@@ -3,7 +3,7 @@ import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assist
 import { outsideLiterals, replaceLiterals } from '#shared/answer-literals';
 import { withBackslashes } from '#shared/formulas';
 import { CitationValidationError, outsideEvidence } from './error.ts';
-import { answerUrls, urlsStandIn, withoutEndings } from './links.ts';
+import { answerUrls, urlsStandIn, withSpacedEndings } from './links.ts';
 
 /** What the typed references of an answer may name. */
 interface CitationBindings {
@@ -70,7 +70,7 @@ export function formatAssistantCitations(
       refuse('Use typed evidence, record or page references instead of numbered or generated links.');
     }
     // A short word in parentheses is no target of a link, as in "[Cu(NH3)4](OH)2".
-    const plain = withoutEndings(prose).replace(/\]\((?=[\p{L}\p{N}]{1,12}\))/gu, ']&#40;');
+    const plain = withSpacedEndings(prose).replace(/\]\((?=[\p{L}\p{N}]{1,12}\))/gu, ']&#40;');
     const references = numberReferences(plain, citations, bindings ?? {});
     const numbered = numberSourceLinks(references, citations);
     checkDisplayMarkup(numbered, citations.length);

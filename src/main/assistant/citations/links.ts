@@ -41,14 +41,14 @@ const addressWithEnding = new RegExp(
 );
 
 /** Parts bare addresses from the Korean endings right behind them, which would become part of the link. */
-export const withoutEndings = (prose: string) => prose.replace(addressWithEnding, '$1 ');
+export const withSpacedEndings = (prose: string) => prose.replace(addressWithEnding, '$1 ');
 
 const addressInBrackets = /(\((?:https?:\/\/|www\.)[^\s()]*\))(?=[가-힣])/g;
 
 /** The targets of an answer's links, and its bare addresses. */
 export function answerUrls(markdown: string): string[] {
   if (!mayHoldAddress.test(markdown)) return [];
-  const prose = withoutEndings(markdown).replace(addressInBrackets, '$1 ');
+  const prose = withSpacedEndings(markdown).replace(addressInBrackets, '$1 ');
   // With a space inside each "<" and ">" nothing is HTML, whose addresses would go unseen.
   return [prose, prose.replaceAll('<', '< ').replaceAll('>', ' >')]
     .flatMap(markdownUrls)

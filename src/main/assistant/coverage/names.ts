@@ -15,7 +15,7 @@ export const missingMaterial = (locale: Locale, names: string[]) =>
 const fileName = (title: string) => title.split(' / ').at(-1) ?? title;
 
 /** Digits alone are no extension: "Lecture 2.1" isn't "Lecture 2". */
-export const basename = (title: string) => fileName(title).replace(/\.(?!\d+$)[a-z\d]{1,5}$/i, '');
+const basename = (title: string) => fileName(title).replace(/\.(?!\d+$)[a-z\d]{1,5}$/i, '');
 
 /** A long PDF is stored in parts, whose titles name their pages. */
 const partSuffix = / · (\d+)–(\d+)(?=$| · revision \d+$)/;

@@ -19,7 +19,7 @@ export function uncitedAssistantLimitation(
   fallback: string,
   supplied?: unknown,
 ): AssistantAnswerRecord {
-  const withoutMarkers = outsideLiterals(written, (prose) => prose.replace(/\[\d+\](?!\()/g, ''));
+  const withoutMarkers = outsideLiterals(written, (prose) => prose.replace(/\[\d{1,3}\](?![(A-Za-z])/g, ''));
   try {
     return assistantLimitation(formatAssistantCitations(withoutMarkers, [], {}, supplied) || fallback);
   } catch (error) {

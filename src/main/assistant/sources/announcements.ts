@@ -12,7 +12,7 @@ import {
   updateTimes,
   words,
 } from './records.ts';
-import { newestFirst, withoutParticle } from './retrieval.ts';
+import { newestFirst, stemOf } from './retrieval.ts';
 import { recordUrl, sourceLink } from './source.ts';
 
 const MAX_NOTICES = 20;
@@ -54,7 +54,7 @@ function inRotation(ranked: DreloSource[], { courses }: CourseSelection): DreloS
 
 /** What `search_announcements` returns. */
 export function assistantAnnouncements(store: DreloStore, selection: CourseSelection, query: string) {
-  const terms = [...new Set(words(query).map(withoutParticle))].filter(
+  const terms = [...new Set(words(query).map(stemOf))].filter(
     (word) => isTelling(word) && !generic.has(word),
   );
   const eventsFrom = eventsByRecord(eventsOf(store, selection));

@@ -62,15 +62,15 @@ const particle =
 const endingParticle = new RegExp(`(?<=..)(?:${particle})$`);
 
 /** "convolution을" is looked for as "convolution", and "deadlocks" as "deadlock", which stand in more texts. */
-export const withoutParticle = (word: string) =>
-  word.replace(endingParticle, '').replace(/(?<=[a-z]{4}[a-hj-rtv-z])s$/, '');
+export const stemOf = (word: string) =>
+  word.replace(endingParticle, '').replace(/(?<=[a-z]{3}[a-hj-rtv-z])s$/, '');
 
 function termsOf(question: string): string[] {
   const words = question.toLowerCase().match(/[\p{L}\p{N}]{2,}|[가-힣]/gu) ?? [];
   const terms = words.flatMap((word) => {
     // "힘이" may be "힘" with a particle, and "길이" is a word.
     const [, syllable] = /^([가-힣])(?:[은는이가을를의과와에랑]|이랑|하고|에서)$/.exec(word) ?? [];
-    return syllable ? [word, syllable] : withoutParticle(word);
+    return syllable ? [word, syllable] : stemOf(word);
   });
   return [...new Set(terms)].filter((term) => !stopWords.has(term));
 }

@@ -3,6 +3,7 @@ import { digestJson } from '../../local/digest.ts';
 import { assignmentEvents, replacedSourceId } from './deadlines.ts';
 import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarCache } from './schemas.ts';
+import { saysLess } from './verify.ts';
 
 const DEADLINE_IN_DOUBT =
   'A previous announcement changed this deadline. The latest sources need verification.';
@@ -38,7 +39,9 @@ export function calendarFallback(sources: DreloSource[], cache: CalendarCache | 
     unchanged.has(sourceId) && (!supersedesSourceId || unchanged.has(supersedesSourceId));
 
   const deadlines = assignmentEvents(sources).flatMap((deadline) => {
-    const override = earlier.find((event) => replacedSourceId(event) === deadline.sourceId);
+    const override = earlier.find(
+      (event) => replacedSourceId(event) === deadline.sourceId && !saysLess(event, deadline),
+    );
     if (!override) return deadline;
     return holds(override) ? [] : inDoubt(deadline, DEADLINE_IN_DOUBT);
   });

@@ -111,7 +111,7 @@ function merge(held: DreloEvent, next: DreloEvent): DreloEvent {
 }
 
 /** The site has already made the change, and its own deadline has a time besides. */
-const saysLess = (event: DreloEvent, deadline: DreloEvent) =>
+export const saysLess = (event: DreloEvent, deadline: DreloEvent) =>
   replacedSourceId(event) === deadline.sourceId &&
   event.status !== 'cancelled' &&
   event.date === deadline.date &&

@@ -84,6 +84,7 @@ export async function syncCourseTimetable(request: TimetableRequest): Promise<Ti
   if (cache?.fingerprint ? cache.fingerprint !== fingerprint : !isEmpty) return 'manual';
   const check = { identity: digestJson(identity), checkedAt: now.getTime() };
   const keptFor = cache?.error ? HOUR_MS : 24 * HOUR_MS;
+  // The clock may have been set back.
   if (cache?.identity === check.identity && Math.abs(check.checkedAt - cache.checkedAt) < keptFor)
     return cache.result;
 

@@ -57,7 +57,7 @@ export class WorkingPdf {
     });
   }
 
-  /** As a read, but it changes nothing: where a read would have to, it returns nothing. `page` is seen first. */
+  /** As a read, but it changes nothing: where a read would have to, it returns nothing or fails. `page` is seen first. */
   peek(id: string, page: number): Promise<PeekedPdf | undefined> {
     return this.#inTurn(id, async () => {
       if (this.#records.isBeingSaved(id) || this.#records.wasMissing(id)) return undefined;

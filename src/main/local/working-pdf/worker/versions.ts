@@ -165,7 +165,7 @@ function storedRevision(path: string, changed: string, stored: Buffer): string {
 /** By the request and the file's last change: a student goes back and forth between a few lectures. */
 const lastShown = new Map<string, ShownParts>();
 
-/** Returns nothing for a file that another has written. One that needs a repair fails: a read mends what it shows. */
+/** Returns nothing for a file that another program has written, and fails for one that needs a repair. The read that follows handles both. */
 async function peek(request: FileToRead & { page: number }): Promise<ShownParts | undefined> {
   const { page, ...file } = request;
   const [identity, changed] = [identityOf(file.path), lastChangeOf(file.path)];
