@@ -97,7 +97,7 @@ async function timeWriting() {
   return { request, requestBlock, task, block: await app.longestHostBlock() };
 }
 
-// A hiccup of the machine is as long as the longest task, so each is measured three times.
+// A hiccup of the machine is as long as the longest task, so each is measured several times.
 const writings = [await timeWriting(), await timeWriting(), await timeWriting()];
 printFigure({
   name: 'a lecture of 100 pages and 10 MB, from "Create summary" to the request’s last byte',
@@ -135,8 +135,8 @@ async function longestTaskShowing(content: string): Promise<number> {
   return longestPageTask(() => byTopic.click().then(finished));
 }
 
-const showings = [];
-while (showings.length < 3) showings.push(await longestTaskShowing(notesOf(100)));
+const showings: number[] = [];
+while (showings.length < 7) showings.push(await longestTaskShowing(notesOf(100)));
 printFigure({
   name: 'the same notes when they are stored: the longest task',
   value: median(showings),
