@@ -18,10 +18,9 @@ interface CitationBindings {
 export const citationMarker = /\[\[(?:evidence:)?(e\d+)\]\]/g;
 
 /** Neither the year of a law report, as in "[1932] AC 562", nor the first part of a name, as in "[18]annulene". */
-const marker = /\[(\d{1,3})\](?![(A-Za-z])/g;
+export const numberMarker = /\[(\d{1,3})\](?![(A-Za-z])/g;
 const pageLink = /\]\(slide:\d+\)/;
-const generatedReference =
-  /\[\d{1,3}\](?![(A-Za-z])|(?:\]\(|\]:\s*|<)(?:slide|source):|[\uE200-\uE202]|【\d+】/;
+const generatedReference = /(?:\]\(|\]:\s*|<)(?:slide|source):|[\uE200-\uE202]|【\d+】/;
 const allowedTarget = /^(?:slide:\d+$|<?https?:\/\/|mivex:\/\/app(?:\/|$))/;
 
 function refuse(message: string): never {
@@ -66,7 +65,7 @@ export function formatAssistantCitations(
     '$1',
   );
   const shown = outsideLiterals(unquoted, (prose) => {
-    if (bindings && generatedReference.test(prose)) {
+    if (bindings && (prose.search(numberMarker) >= 0 || generatedReference.test(prose))) {
       refuse('Use typed evidence, record or page references instead of numbered or generated links.');
     }
     // A short word in parentheses is no target of a link, as in "[Cu(NH3)4](OH)2".
@@ -74,7 +73,7 @@ export function formatAssistantCitations(
     const references = numberReferences(plain, citations, bindings ?? {});
     const numbered = numberSourceLinks(references, citations);
     checkDisplayMarkup(numbered, citations.length);
-    citesAny = numbered.search(marker) >= 0 || pageLink.test(numbered);
+    citesAny = numbered.search(numberMarker) >= 0 || pageLink.test(numbered);
     return withoutUncheckedPages(numbered);
   }).trim();
 
@@ -141,7 +140,7 @@ function checkDisplayMarkup(prose: string, citationCount: number): void {
   for (const [, target = ''] of prose.matchAll(/\]\(([^)]+)\)/g)) {
     if (!allowedTarget.test(target)) refuse('The answer contains an invalid source link target.');
   }
-  for (const [, number] of prose.matchAll(marker)) {
+  for (const [, number] of prose.matchAll(numberMarker)) {
     if (Number(number) < 1 || Number(number) > citationCount) {
       refuse('The answer referenced an invalid source number.');
     }
@@ -167,7 +166,7 @@ export function joinAssistantAnswers(answers: readonly AssistantAnswerRecord[]):
     citations.push(...answer.citations);
     if (!offset || !answer.citations.length) return answer.text;
     return outsideLiterals(answer.text, (prose) =>
-      prose.replace(marker, (_, number) => `[${offset + Number(number)}]`),
+      prose.replace(numberMarker, (_, number) => `[${offset + Number(number)}]`),
     );
   });
   const [lastSyncedAt = null] = answers.flatMap((answer) => answer.lastSyncedAt || []).sort();

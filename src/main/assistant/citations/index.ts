@@ -5,6 +5,7 @@ export {
   formatAssistantCitations,
   generalAnswerPreview,
   joinAssistantAnswers,
+  numberMarker,
   singleReferences,
 } from './format.ts';
 export { responseLocale } from './language.ts';

@@ -1,6 +1,6 @@
 import type { AssistantAnswerRecord } from '#contracts/assistant';
 import { outsideLiterals } from '#shared/answer-literals';
-import { CitationValidationError, formatAssistantCitations } from '../citations/index.ts';
+import { CitationValidationError, formatAssistantCitations, numberMarker } from '../citations/index.ts';
 
 /** An answer that rests on no evidence. */
 export const assistantLimitation = (text: string): AssistantAnswerRecord => ({
@@ -19,7 +19,7 @@ export function uncitedAssistantLimitation(
   fallback: string,
   supplied?: unknown,
 ): AssistantAnswerRecord {
-  const withoutMarkers = outsideLiterals(written, (prose) => prose.replace(/\[\d{1,3}\](?![(A-Za-z])/g, ''));
+  const withoutMarkers = outsideLiterals(written, (prose) => prose.replace(numberMarker, ''));
   try {
     return assistantLimitation(formatAssistantCitations(withoutMarkers, [], {}, supplied) || fallback);
   } catch (error) {
