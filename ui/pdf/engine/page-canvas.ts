@@ -4,7 +4,7 @@ import type { PdfDocument } from './document.ts';
 import { fitBitmap, type PageSize } from './geometry.ts';
 import type { EngineThread } from './thread.ts';
 
-/** Drawing into a used canvas is far cheaper than making one, so some are kept: up to 25 MB of them. */
+/** Drawing into a used canvas is far quicker than making one, so some are kept: up to 25 MB of them. */
 const MAX_SPARE_PIXELS = 6_200_000;
 
 export interface PageCanvas {
@@ -23,7 +23,7 @@ interface Canvas {
 }
 
 let lastCanvasId = 0;
-/** The longest unused first. */
+/** The oldest first: they have had the most pictures, and a canvas is slow for its first two. */
 let spare: Canvas[] = [];
 
 function takeCanvas(thread: EngineThread, size: PageSize): Canvas {
@@ -40,10 +40,10 @@ function takeCanvas(thread: EngineThread, size: PageSize): Canvas {
   return { id, element, thread, size };
 }
 
-/** A new canvas is slow for its first few pictures, so the old ones stay. */
 function giveBack(canvas: Canvas): void {
   canvas.element.remove();
   spare.push(canvas);
+  spare.sort((one, other) => one.id - other.id);
   while (spare.reduce((pixels, { size }) => pixels + size.width * size.height, 0) > MAX_SPARE_PIXELS) {
     const latest = spare.pop();
     latest?.thread.tell('dropCanvas', { canvas: latest.id });

@@ -57,10 +57,8 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
     const made = new PageList(newColumn, {
       documentId: latest().documentId,
       resumePage: latest().resumePage,
-      onView(view) {
-        pictures.show(view);
-        setView((old) => (isSameView(old, view) ? old : view));
-      },
+      draw: (view) => pictures.show(view),
+      onView: (view) => setView((old) => (isSameView(old, view) ? old : view)),
       onWheelZoom: (pixels) => flushSync(() => latest().onWheelZoom(pixels)),
       onCurrentPage: (page) => latest().onCurrentPageChange(page),
       onFollowedPage: (page) => latest().onStudyPageChange?.(page),

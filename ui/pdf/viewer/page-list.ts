@@ -9,6 +9,8 @@ import { wheelDeltaPixels } from './zoom.ts';
 const SCROLLING_ENDS_MS = 160;
 /** After a jump to other pages, what is drawn ahead waits so long: the student may jump on. */
 const NEIGHBOURS_AFTER_MS = 250;
+/** The program follows a jump this late at most, however long the pages take to be drawn. */
+const LONGEST_ARRIVAL_MS = 100;
 const RING_MS = 1200;
 const RING = { outline: '2px solid var(--accent-text)', outlineOffset: '2px' };
 
@@ -17,9 +19,19 @@ export interface PageListView extends PageSpan {
   pageWidth: number;
 }
 
+async function shownWith(pictures: Promise<unknown>): Promise<void> {
+  await pictures;
+  await new Promise(requestAnimationFrame);
+  await scheduler.postTask(() => {}); // the frame is painted first
+}
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
+
 interface PageListOptions {
   documentId: string | undefined;
   resumePage: number;
+  /** Settles when these pages have their pictures. */
+  draw(view: PageListView): Promise<unknown>;
   onView(view: PageListView): void;
   /** The new zoom must be in the layout, and measured, when this returns. */
   onWheelZoom(pixels: number): void;
@@ -43,6 +55,8 @@ export class PageList {
   /** The pages that were last reported as near the view. */
   #drawn: PageSpan = { first: 0, last: 0 };
   #neighboursTimer?: number;
+  /** Until the pages that a jump has led to are on screen. */
+  #arrival?: Promise<void>;
   /** The place being read, and the page width at which it was taken. */
   #place?: { anchor: Anchor; pageWidth: number };
   #pinch?: { pixels: number; frame: number };
@@ -88,8 +102,29 @@ export class PageList {
     if (!this.#place) this.#resume();
     else if (this.#place.pageWidth !== pageWidth) column.hold(this.#pinchAnchor ?? this.#place.anchor);
     this.#place = { anchor: column.anchorAt(column.area.clientWidth / 2, COLUMN_PADDING), pageWidth };
-    this.#options.onView({ ...this.#pagesToDraw(), pageWidth });
+    const isOpening = this.#drawn.last === 0;
+    const isElsewhere = this.#choosePages();
+    const view = { ...this.#drawn, pageWidth };
+    const pictures = this.#options.draw(view);
+    if (isElsewhere && !isOpening) this.#arrival ??= this.#arrive(pictures);
+    this.#tell(() => this.#report(view));
+  }
 
+  async #arrive(pictures: Promise<unknown>): Promise<void> {
+    await Promise.race([shownWith(pictures), pause(LONGEST_ARRIVAL_MS)]);
+    this.#arrival = undefined;
+  }
+
+  /** What the program does about a jump would hold up the very pages that it leads to. */
+  #tell(news: () => void): void {
+    const { signal } = this.#life;
+    if (this.#arrival && !signal.aborted) this.#arrival.then(() => signal.aborted || news());
+    else news();
+  }
+
+  #report(view: PageListView): void {
+    const { column } = this;
+    this.#options.onView(view);
     const { best, current } = column.leadingPages();
     if (current !== this.#currentPage) this.#options.onCurrentPage(current);
     this.#currentPage = current;
@@ -99,13 +134,14 @@ export class PageList {
     );
   }
 
-  #pagesToDraw(): PageSpan {
+  /** Returns whether the student has jumped away from all that was drawn. */
+  #choosePages(): boolean {
     clearTimeout(this.#neighboursTimer);
     const near = this.column.pagesNearView();
     const isElsewhere = near.first > this.#drawn.last || near.last < this.#drawn.first;
     if (isElsewhere) this.#neighboursTimer = setTimeout(() => this.measure(), NEIGHBOURS_AFTER_MS);
     this.#drawn = isElsewhere ? this.column.pagesInView() : near;
-    return this.#drawn;
+    return isElsewhere;
   }
 
   readonly jump: PdfJump = (page, options = {}) => {
@@ -147,7 +183,7 @@ export class PageList {
 
   #scrolled(): void {
     this.measure();
-    if (this.#scrollingTimer === undefined) this.#options.onScrolling(true);
+    if (this.#scrollingTimer === undefined) this.#tell(() => this.#options.onScrolling(true));
     clearTimeout(this.#scrollingTimer);
     this.#scrollingTimer = setTimeout(() => this.#stopScrolling(), SCROLLING_ENDS_MS);
   }
@@ -155,7 +191,7 @@ export class PageList {
   #stopScrolling(): void {
     clearTimeout(this.#scrollingTimer);
     this.#scrollingTimer = undefined;
-    this.#options.onScrolling(false);
+    this.#tell(() => this.#options.onScrolling(false));
   }
 
   /** A pinch on the trackpad arrives as a wheel with Control. */

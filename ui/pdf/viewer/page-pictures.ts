@@ -36,14 +36,15 @@ export class PagePictures {
     for (const page of this.#pictures.keys()) this.#drop(page);
   }
 
-  show(view: PageListView): void {
+  /** Settles when the pages that this has begun are drawn. */
+  show(view: PageListView): Promise<unknown> {
     if (view.pageWidth !== this.#view.pageWidth) {
       clearTimeout(this.#settling);
       this.#settling = setTimeout(() => this.#settle(), REDRAW_AFTER_MS);
     }
     this.#settledWidth ||= view.pageWidth;
     this.#view = view;
-    this.#update();
+    return this.#update();
   }
 
   #settle(): void {
@@ -51,13 +52,15 @@ export class PagePictures {
     this.#update();
   }
 
-  #update(): void {
+  #update(): Promise<unknown> {
     const { first, last } = this.#view;
     for (const page of this.#pictures.keys()) if (page < first || page > last) this.#drop(page);
     const deviceWidth = this.#settledWidth * devicePixelRatio;
+    const drawings: Promise<void>[] = [];
     for (let page = first; page <= last; page++) {
-      if (this.#pictures.get(page)?.deviceWidth !== deviceWidth) this.#draw(page, deviceWidth);
+      if (this.#pictures.get(page)?.deviceWidth !== deviceWidth) drawings.push(this.#draw(page, deviceWidth));
     }
+    return Promise.all(drawings);
   }
 
   async #draw(page: number, deviceWidth: number): Promise<void> {
