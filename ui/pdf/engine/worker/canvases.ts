@@ -56,7 +56,9 @@ export function paintLent(id: number, pixels: ImageData): void {
 async function prepareNext(): Promise<void> {
   const known = [...lent.values()];
   const young = known.find(({ pictures }) => pictures === 1);
-  if (!young || known.filter(({ pictures }) => pictures > 1).length >= READY) return;
+  if (!young) return;
+  const alike = known.filter(({ canvas }) => canvas.width === young.canvas.width);
+  if (alike.filter(({ pictures }) => pictures > 1).length >= READY) return;
   await withinFrame(() => {
     if (young.pictures > 1 || !young.canvas.width) return;
     contextOf(young.canvas).drawImage(young.canvas, 0, 0, 1, 1, 0, 0, 1, 1);
