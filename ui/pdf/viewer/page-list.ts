@@ -19,19 +19,12 @@ export interface PageListView extends PageSpan {
   pageWidth: number;
 }
 
-async function shownWith(pictures: Promise<unknown>): Promise<void> {
-  await pictures;
-  await new Promise(requestAnimationFrame);
-  await scheduler.postTask(() => {}); // the frame is painted first
-}
-
-const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
-
 interface PageListOptions {
   documentId: string | undefined;
   resumePage: number;
   /** Settles when these pages have their pictures. */
   draw(view: PageListView): Promise<unknown>;
+  /** The same pages, for all that lies on their pictures. */
   onView(view: PageListView): void;
   /** The new zoom must be in the layout, and measured, when this returns. */
   onWheelZoom(pixels: number): void;
@@ -39,6 +32,14 @@ interface PageListOptions {
   onFollowedPage(page: number): void;
   onScrolling(scrolling: boolean): void;
 }
+
+async function shownWith(pictures: Promise<unknown>): Promise<void> {
+  await pictures;
+  await new Promise(requestAnimationFrame);
+  await scheduler.postTask(() => {}); // the frame is painted first
+}
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 /** All that moves in the column of pages: scrolling, jumps, the pinch, and the reports on where the student is. */
 export class PageList {
