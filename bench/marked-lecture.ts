@@ -78,7 +78,7 @@ while (stamped.length < 9) {
   stamped.push(await timeToOpen(marked, STROKES));
 }
 await app.evaluate(async (pen) => document.querySelector<HTMLElement>(pen)?.click(), '[aria-label="Pen"]');
-while (saves.length < 5) saves.push(await timeToSaveStroke(saves.length));
+while (saves.length < 9) saves.push(await timeToSaveStroke(saves.length));
 
 const print = (name: string, value: number, limit?: number) =>
   printFigure({ name, value, limit, unit: 'ms' });
