@@ -125,6 +125,7 @@ export class PageList {
 
   #report(view: PageListView): void {
     const { column } = this;
+    if (column.pageWidth <= 0) return; // hidden meanwhile, it would report the first page
     this.#options.onView(view);
     const { best, current } = column.leadingPages();
     if (current !== this.#currentPage) this.#options.onCurrentPage(current);
