@@ -50,7 +50,7 @@ for (const [index, title] of titles.entries()) {
       };
       const start = performance.now();
       row.click();
-      do await new Promise((drawn) => requestAnimationFrame(() => setTimeout(drawn)));
+      do await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
       while (!isInView());
       return performance.now() - start;
     },

@@ -14,11 +14,11 @@ async function timeMonthChanges(): Promise<number[]> {
   const times: number[] = [];
   for (let change = 0; change < 32; change++) {
     const label = change % 4 < 2 ? 'Next month' : 'Previous month';
-    await new Promise((rested) => setTimeout(rested, 100));
+    await new Promise((resolve) => setTimeout(resolve, 100));
     await new Promise(requestAnimationFrame);
     const start = performance.now();
     document.querySelector<HTMLElement>(`[aria-label="${label}"]`)?.click();
-    await new Promise((drawn) => setTimeout(drawn));
+    await new Promise((resolve) => setTimeout(resolve));
     times.push(performance.now() - start);
   }
   return times;

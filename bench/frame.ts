@@ -59,7 +59,7 @@ function timeOfChange(page: Page, name: string): Promise<number> {
       link.click();
       do await new Promise(requestAnimationFrame);
       while (document.querySelector('main h1')?.textContent !== name);
-      await new Promise((drawn) => setTimeout(drawn));
+      await new Promise((resolve) => setTimeout(resolve));
       return performance.now() - start;
     }, name);
 }

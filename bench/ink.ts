@@ -50,8 +50,8 @@ function latenciesOf(lines: number): Promise<Latency[]> {
     },
     { signal, capture: true },
   );
-  return new Promise((answer) => {
-    signal.addEventListener('abort', () => answer(times));
+  return new Promise((resolve) => {
+    signal.addEventListener('abort', () => resolve(times));
     addEventListener('pointerup', () => --lines || watching.abort(), { signal });
   });
 }

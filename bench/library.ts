@@ -43,7 +43,7 @@ async function reachLibrary() {
   const shown = async (selector: string) => {
     while (!document.querySelector(selector)) await new Promise(requestAnimationFrame);
   };
-  const drawnAt = () => new Promise<number>((drawn) => setTimeout(() => drawn(Date.now())));
+  const drawnAt = () => new Promise<number>((resolve) => setTimeout(() => resolve(Date.now())));
   await shown('aside a');
   const clicked = Date.now();
   [...document.querySelectorAll<HTMLElement>('aside a')]
@@ -66,7 +66,7 @@ async function timeOfReturn(): Promise<number> {
       ?.click();
     do await new Promise(requestAnimationFrame);
     while (!document.querySelector(selector));
-    await new Promise((drawn) => setTimeout(drawn));
+    await new Promise((resolve) => setTimeout(resolve));
     return performance.now() - start;
   };
   await visit('Settings', '.desktop-settings');
@@ -77,7 +77,7 @@ async function timeToClearSearch(): Promise<number> {
   const shown = async (hasCards: boolean) => {
     do await new Promise(requestAnimationFrame);
     while (!!document.querySelector('[data-library-document-card]') !== hasCards);
-    await new Promise((drawn) => setTimeout(drawn));
+    await new Promise((resolve) => setTimeout(resolve));
   };
   document.querySelector<HTMLElement>('input[type="search"]')?.focus();
   document.execCommand('insertText', false, 'nothing like this');
@@ -103,7 +103,7 @@ async function lookAtEveryThumbnail(): Promise<void> {
 async function lateFramesOfScrolling(): Promise<number> {
   const area = document.querySelector('[data-library-documents]')?.closest('.desktop-page');
   if (!area) throw new Error('The library is not shown.');
-  await new Promise((settled) => setTimeout(settled, 1500));
+  await new Promise((resolve) => setTimeout(resolve, 1500));
   const start = await new Promise(requestAnimationFrame);
   let late = 0;
   for (let last = start; last - start < 3000; ) {

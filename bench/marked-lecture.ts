@@ -15,8 +15,8 @@ async function timeOfNextSave(): Promise<number> {
   const status = [...document.querySelectorAll('[data-pane="document"] [role="status"][title]')].at(-1);
   if (!status) throw new Error('The header has no status.');
   const shown = (words: string) =>
-    new Promise<number>((seen) => {
-      const look = () => status.textContent === words && seen(performance.now());
+    new Promise<number>((resolve) => {
+      const look = () => status.textContent === words && resolve(performance.now());
       new MutationObserver(look).observe(status, { subtree: true, childList: true, characterData: true });
       look();
     });

@@ -9,11 +9,11 @@ import { percentile, printFigure } from './figure.ts';
 /** Runs a pass to its end, and returns how long it took. */
 async function timeOfPass(): Promise<number> {
   const start = performance.now();
-  await new Promise<void>((ended) => {
+  await new Promise<void>((resolve) => {
     const stop = window.mivexLocal.onDreloChanged(async () => {
       if ((await window.mivexLocal.drelo({ action: 'status' })).syncing) return;
       stop();
-      ended();
+      resolve();
     });
     window.mivexLocal.drelo({ action: 'sync', force: true });
   });
@@ -27,7 +27,7 @@ async function addressOf(title: string): Promise<string> {
     const { data } = await window.mivexLocal.query({ table: 'documents', action: 'select', filters });
     const [found] = data as { id: string }[];
     if (found) return `/study/${found.id}`;
-    await new Promise((later) => setTimeout(later, 50));
+    await new Promise((resolve) => setTimeout(resolve, 50));
   }
 }
 

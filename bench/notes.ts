@@ -75,12 +75,12 @@ async function timeWriting() {
   await open();
   await page.getByRole('button', { name: 'Create summary' }).hover();
   let startWriting = () => {};
-  const arrived = new Promise<number>((tell) =>
+  const arrived = new Promise<number>((resolve) =>
     app.outside.answerNext('/responses', async (request) => {
       await request.body?.pipeTo(new WritableStream());
-      tell(performance.now());
-      await new Promise<void>((start) => {
-        startWriting = start;
+      resolve(performance.now());
+      await new Promise<void>((resolve) => {
+        startWriting = resolve;
       });
       return eventStream(eventsOf(notesOf(100)), 5);
     }),

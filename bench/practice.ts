@@ -22,7 +22,7 @@ const timeOfKey = (target: Locator, key: string) =>
     const start = performance.now();
     element.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }));
     if (element instanceof HTMLTextAreaElement) document.execCommand('insertText', false, key);
-    await new Promise((drawn) => setTimeout(drawn));
+    await new Promise((resolve) => setTimeout(resolve));
     return performance.now() - start;
   }, key);
 
@@ -53,7 +53,7 @@ async function timeOfOpening({ page }: OpenWindow): Promise<number> {
     link.click();
     do await new Promise(requestAnimationFrame);
     while (!document.querySelector('main section .katex'));
-    await new Promise((drawn) => setTimeout(drawn));
+    await new Promise((resolve) => setTimeout(resolve));
     return performance.now() - start;
   });
 }

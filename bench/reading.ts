@@ -25,7 +25,7 @@ async function timeToFind(word: string): Promise<number> {
   if (!status) throw new Error('Find did not open.');
   do await new Promise(requestAnimationFrame);
   while (!status.textContent.startsWith('1 /'));
-  await new Promise((painted) => setTimeout(painted));
+  await new Promise((resolve) => setTimeout(resolve));
   Object.assign(window, { setTimeout });
   return performance.now() - start;
 }

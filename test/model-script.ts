@@ -30,9 +30,9 @@ export const breakNextStream = (outside: Outside) =>
 /** The next answer waits until it is released. `asked` gets the request, as JSON, when it has arrived. */
 export function holdNextAnswer(outside: Outside) {
   const { opened: released, open: release } = latch();
-  const asked = new Promise<string>((arrived) =>
+  const asked = new Promise<string>((resolve) =>
     changeNextAnswer(outside, (answer, request) => {
-      arrived(JSON.stringify(request));
+      resolve(JSON.stringify(request));
       return released.then(() => answer);
     }),
   );
@@ -42,13 +42,13 @@ export function holdNextAnswer(outside: Outside) {
 /** The model writes half of its next answer and waits. Then it ends the answer, or the connection breaks. */
 export function stallNextAnswer(outside: Outside) {
   let goOn = (_: 'end' | 'break') => {};
-  const outcome = new Promise<'end' | 'break'>((decide) => {
-    goOn = decide;
+  const outcome = new Promise<'end' | 'break'>((resolve) => {
+    goOn = resolve;
   });
-  const asked = new Promise<void>((tell) =>
+  const asked = new Promise<void>((resolve) =>
     outside.answerNext(address, async (request) => {
       const events = eventsOf(answerRequest((await request.json()) as ModelRequest, new Date()));
-      tell();
+      resolve();
       async function* stalling() {
         yield* events.splice(0, events.length / 2);
         if ((await outcome) === 'break') throw new Error('The connection is gone.');

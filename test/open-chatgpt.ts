@@ -65,9 +65,9 @@ export async function openChatGPT({ renderPdf = vi.fn() }: { renderPdf?: RenderP
     },
     /** The next sign-in page stays open. Returns the address that agreeing to it leads back to. */
     holdNextPage: () =>
-      new Promise<URL>((opened) =>
+      new Promise<URL>((resolve) =>
         browser.mockImplementationOnce(async (url) => {
-          opened(new URL((await outside.fetch(url)).headers.get('location') ?? ''));
+          resolve(new URL((await outside.fetch(url)).headers.get('location') ?? ''));
         }),
       ),
     /** What each sign-in page so far was opened with. */

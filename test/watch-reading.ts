@@ -22,7 +22,7 @@ export async function timeToPicture({ path, page, marks = 0 }: Goal): Promise<nu
     !document.querySelector(`${box} canvas`) ||
     document.querySelectorAll(`${box} [data-mark]`).length < marks
   );
-  await new Promise((painted) => setTimeout(painted));
+  await new Promise((resolve) => setTimeout(resolve));
   return performance.now() - start;
 }
 

@@ -13,7 +13,7 @@ function open({ mustStay = false } = {}) {
   const shown = {
     send: vi.fn(),
     close: vi.fn(),
-    ask: vi.fn(() => new Promise<number>((answer) => (choose = answer))),
+    ask: vi.fn(() => new Promise<number>((resolve) => (choose = resolve))),
   };
   const openWindow = vi.fn((_options: WindowOptions) => shown);
   const openExternal = vi.fn(async () => {});

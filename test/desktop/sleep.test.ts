@@ -17,7 +17,7 @@ test('the lid closes over a request: it is carried out once, and its answer, the
   const onCloseRequest = vi.fn();
   await using program = await startProgram({ window: { onRequest, onCloseRequest } });
   const heard = program.run(
-    `Promise.all([host.request('save'), new Promise((hear) => host.on('news', hear))])`,
+    `Promise.all([host.request('save'), new Promise((resolve) => host.on('news', resolve))])`,
   );
   await until(() => expect(onRequest).toHaveBeenCalled());
   program.window.send('news', 'synced');

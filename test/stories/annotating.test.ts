@@ -41,11 +41,11 @@ const earlierStroke: Stroke = {
 async function holdNextSave(page: Page) {
   const latch = await page.evaluateHandle(() => {
     const { postMessage } = Worker.prototype;
-    const held = new Promise<() => void>((hold) => {
+    const held = new Promise<() => void>((resolve) => {
       Worker.prototype.postMessage = function (this: Worker, ...parts: Parameters<typeof postMessage>) {
         if (parts[0].name !== 'stamp') return postMessage.apply(this, parts);
         Worker.prototype.postMessage = postMessage;
-        hold(() => postMessage.apply(this, parts));
+        resolve(() => postMessage.apply(this, parts));
       } as typeof postMessage;
     });
     return { held };

@@ -58,8 +58,8 @@ test('the next start shows the frame before the program has loaded, and its link
   await using app = await openFrame();
   const { page } = app;
   let load = () => {};
-  const loading = new Promise<void>((start) => {
-    load = start;
+  const loading = new Promise<void>((resolve) => {
+    load = resolve;
   });
   await page.route(/\/assets\/.*\.js$/, (route) => loading.then(() => route.continue()));
   await page.reload({ waitUntil: 'commit' });

@@ -21,13 +21,13 @@ async function workAndKill(userData: string, id: string, firstStep: number) {
   const ended = once(host, 'close');
   let reported = '';
   let openedAt = 0;
-  await new Promise((begun) => {
+  await new Promise((resolve) => {
     host.stdout.on('data', (lines) => {
       openedAt ||= performance.now();
       reported += lines;
-      if (reported.split('\n').length > 4) begun(true); // every page has had its turn
+      if (reported.split('\n').length > 4) resolve(true); // every page has had its turn
     });
-    ended.then(begun);
+    ended.then(resolve);
   });
   await setTimeout((Math.random() * (performance.now() - openedAt)) / 3);
   host.kill('SIGKILL');

@@ -29,9 +29,9 @@ async function openOutOfSight(signal: AbortSignal): Promise<void> {
   stage.style.cssText = 'position: fixed; inset: 0; display: grid; contain: strict; visibility: hidden';
   document.body.append(stage);
   const root = createRoot(stage);
-  await new Promise((ended) => {
-    signal.addEventListener('abort', ended);
-    setTimeout(ended, LONGEST_MS);
+  await new Promise((resolve) => {
+    signal.addEventListener('abort', resolve);
+    setTimeout(resolve, LONGEST_MS);
     const renderDocument = (link: WorkspaceLink) => (
       <PdfAnnotator
         {...link}
@@ -39,7 +39,7 @@ async function openOutOfSight(signal: AbortSignal): Promise<void> {
         documentId=""
         persistPreferences={false}
         renderDocumentView={false}
-        onPageDrawn={() => requestAnimationFrame(() => setTimeout(ended))}
+        onPageDrawn={() => requestAnimationFrame(() => setTimeout(resolve))}
         onBack={() => {}}
       />
     );

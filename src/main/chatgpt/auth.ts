@@ -97,7 +97,7 @@ export class ChatGPTAuth {
   async close(): Promise<void> {
     this.cancel();
     const refreshed = Promise.allSettled(this.#refreshing.values());
-    await Promise.race([refreshed, new Promise((late) => setTimeout(late, quitLimitMs).unref())]);
+    await Promise.race([refreshed, new Promise((resolve) => setTimeout(resolve, quitLimitMs).unref())]);
     this.vault.saveRenewed();
   }
 
@@ -105,7 +105,9 @@ export class ChatGPTAuth {
   async #run(attempt: Attempt): Promise<ChatGPTRegistration | undefined> {
     const signIn = new AbortController();
     const { signal } = signIn;
-    const ended = new Promise<never>((_, end) => signal.addEventListener('abort', () => end(signal.reason)));
+    const ended = new Promise<never>((_, reject) =>
+      signal.addEventListener('abort', () => reject(signal.reason)),
+    );
     const timer = setTimeout(
       () => signIn.abort(new Error('Sign-in timed out. Please try again.')),
       signInLimitMs,

@@ -18,15 +18,15 @@ export class CallbackServer {
 
   /** Returns the accepted callback; its browser tab waits for `close`. */
   listen(onListening: (redirectUri: string) => Promise<void>): Promise<URL> {
-    return new Promise((accept, fail) => {
-      this.#accept = accept;
-      this.#server.on('error', () => fail(new Error('Could not start ChatGPT sign-in on this Mac.')));
+    return new Promise((resolve, reject) => {
+      this.#accept = resolve;
+      this.#server.on('error', () => reject(new Error('Could not start ChatGPT sign-in on this Mac.')));
       this.#server.listen(0, '127.0.0.1', () => {
         if (!this.#accept) return this.#server.close();
         const address = this.#server.address();
-        if (!address || typeof address === 'string') return fail(new Error('Could not start sign-in.'));
+        if (!address || typeof address === 'string') return reject(new Error('Could not start sign-in.'));
         this.#host = `127.0.0.1:${address.port}`;
-        onListening(`http://${this.#host}${path}`).catch(fail);
+        onListening(`http://${this.#host}${path}`).catch(reject);
       });
     });
   }

@@ -32,9 +32,9 @@ async function begin({ auth, holdNextPage }: OpenChatGPT, id?: string) {
 test('stray callbacks are turned away, the right one connects, and the server closes behind it', async () => {
   const student = await openChatGPT();
   const { callback, ended } = await begin(student);
-  const asOtherHost = await new Promise((answered) =>
+  const asOtherHost = await new Promise((resolve) =>
     get(callback, { headers: { host: `localhost:${callback.port}` } }, (answer) =>
-      answered(answer.statusCode),
+      resolve(answer.statusCode),
     ),
   );
   expect(asOtherHost).toBe(404);
@@ -112,7 +112,9 @@ test('the ID token is not in the address that the browser is started with, which
   const { auth, outside, browser, signInAs } = await openChatGPT();
   const id = await signInAs('garam');
   const { idToken } = auth.vault.active().credentials;
-  const started = new Promise<string>((start) => browser.mockImplementationOnce(async (url) => start(url)));
+  const started = new Promise<string>((resolve) =>
+    browser.mockImplementationOnce(async (url) => resolve(url)),
+  );
   const connected = auth.connect(id);
   const address = await started;
   expect(address).not.toContain(idToken);

@@ -91,7 +91,7 @@ test.each([
 test('a silent site is given up after a minute', async () => {
   vi.useFakeTimers();
   const { client } = clientOf(
-    ({ signal }) => new Promise((_, fail) => signal.addEventListener('abort', fail)),
+    ({ signal }) => new Promise((_, reject) => signal.addEventListener('abort', reject)),
   );
   const givenUp = expect(client.json('/api/v1/files/1')).rejects.toThrow(UNREACHABLE);
   await vi.advanceTimersByTimeAsync(60_000);

@@ -13,9 +13,9 @@ const untouched = { connected: false, tokenStorage: null, account: null, courses
 
 /** Settles when a request for this address hangs at the site. */
 const hangAt = ({ outside }: Student, address: string) =>
-  new Promise<void>((arrived) =>
+  new Promise<void>((resolve) =>
     outside.answerNext(address, () => {
-      arrived();
+      resolve();
       return new Promise(() => {});
     }),
   );

@@ -10,11 +10,11 @@ test('an export that hangs is given up after a minute, and its page is destroyed
   const body = JSON.stringify({ html: 'Notes', orientation: 'portrait' });
   const request = new Request('mivex://app/api/study-pdf', { method: 'POST', body });
   const onFailure = vi.fn();
-  const hanging = await new Promise<HiddenPage>((onPrint) => {
+  const hanging = await new Promise<HiddenPage>((resolve) => {
     printStudyPdf(request, 'dist/renderer', {
       withHiddenPage: (options, work) =>
         program.desktop.withHiddenPage(options, (page) =>
-          work({ ...page, print: () => new Promise(() => onPrint(page)) }),
+          work({ ...page, print: () => new Promise(() => resolve(page)) }),
         ),
     }).catch(onFailure);
   });

@@ -30,7 +30,7 @@ const fontsReady = `{
   const fonts = new Set([...document.fonts].map(({ style, weight, family }) =>
     [style, parseInt(weight) || weight, '1em', JSON.stringify(family)].join(' ')));
   const loaded = Promise.allSettled([...fonts].map((font) => document.fonts.load(font, letters)));
-  const late = new Promise((tell) => setTimeout(tell, 3000));
+  const late = new Promise((resolve) => setTimeout(resolve, 3000));
   Promise.race([loaded.then(() => document.fonts.ready), late]).then(() => true);
 }`;
 

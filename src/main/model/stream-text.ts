@@ -31,8 +31,8 @@ export function streamText(parts: ModelParts, options: TextOptions): { textStrea
     while (pieces.length > 0 || !hasEnded) {
       if (pieces.length > 0) yield* pieces.splice(0);
       else {
-        await new Promise<void>((woken) => {
-          wake = woken;
+        await new Promise<void>((resolve) => {
+          wake = resolve;
         });
       }
     }

@@ -54,8 +54,8 @@ export class DesktopUpdates {
     await this.#downloadTask;
     // The app refuses all work meanwhile: an installer that never answers must not lock it for good.
     let timer: NodeJS.Timeout | undefined;
-    const silence = new Promise<'silent'>((end) => {
-      timer = setTimeout(end, stageTimeLimit, 'silent');
+    const silence = new Promise<'silent'>((resolve) => {
+      timer = setTimeout(resolve, stageTimeLimit, 'silent');
     });
     try {
       const outcome = await Promise.race([this.#feed.stage(), silence]);

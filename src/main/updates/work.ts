@@ -25,7 +25,7 @@ export class UpdateWork {
   }
 
   async drain(): Promise<void> {
-    while (this.busy) await new Promise<void>((wake) => this.#onIdle.push(wake));
+    while (this.busy) await new Promise<void>((resolve) => this.#onIdle.push(resolve));
   }
 }
 

@@ -7,7 +7,8 @@ import { formatCountdown } from './ExamCountdown.tsx';
 /** A host that answers each request only when the test says so. */
 function openSheet() {
   const requests: { data: object; answer(reply: object): void }[] = [];
-  const service = ({ data }: { data: object }) => new Promise((answer) => requests.push({ data, answer }));
+  const service = ({ data }: { data: object }) =>
+    new Promise((resolve) => requests.push({ data, answer: resolve }));
   vi.stubGlobal('mivexLocal', { service });
   vi.useFakeTimers();
   const errors = vi.spyOn(toast, 'error');

@@ -35,7 +35,7 @@ test.each([
     // The frame stands in for the paper.
     const { html } = JSON.parse(String(print.mock.lastCall?.[1]?.body));
     frame.srcdoc = html.replace('@media screen { body', '@media not all { body');
-    await new Promise((loaded) => document.body.appendChild(frame).addEventListener('load', loaded));
+    await new Promise((resolve) => document.body.appendChild(frame).addEventListener('load', resolve));
     const page = frame.contentDocument as Document;
     await page.fonts.ready;
     for (const wide of ['.katex-display .katex-base', 'table']) {

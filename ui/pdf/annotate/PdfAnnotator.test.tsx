@@ -173,7 +173,7 @@ describe('ink', () => {
     const stroke = dot('one', 100, 100);
     const { swipe, marks } = await open({ strokes: [stroke] });
     await expect.poll(() => document.querySelector('[data-mark]')).toBeTruthy();
-    const ended = new Promise((end) => addEventListener('pointercancel', end, { once: true }));
+    const ended = new Promise((resolve) => addEventListener('pointercancel', resolve, { once: true }));
     await swipe([100, 100], [100, 95], [100, 80], [100, 60]);
     await ended;
     expect((await marks()).strokes).toEqual([stroke]);

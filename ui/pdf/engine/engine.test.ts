@@ -172,8 +172,8 @@ test('a page that never finishes holds up nothing once its document is closed', 
   await loadPageText(endless, 1);
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] });
   onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
-  const stuck = await new Promise<{ request: Promise<unknown> }>((swallowed) => {
-    vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(() => swallowed({ request }));
+  const stuck = await new Promise<{ request: Promise<unknown> }>((resolve) => {
+    vi.spyOn(Worker.prototype, 'postMessage').mockImplementationOnce(() => resolve({ request }));
     const request = loadPageText(endless, 1);
   });
 

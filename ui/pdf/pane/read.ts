@@ -34,7 +34,7 @@ export async function peek(id: string): Promise<StoredPdf | undefined> {
   ]);
   const state = file?.headers[PDF_STATE_HEADER];
   if (!state || !marks) return void file?.doc.destroy();
-  await Promise.race([marks.outlined, new Promise((due) => setTimeout(due, OUTLINING_MS))]);
+  await Promise.race([marks.outlined, new Promise((resolve) => setTimeout(resolve, OUTLINING_MS))]);
   return { ...JSON.parse(state), doc: file.doc, annotations: marks.annotations };
 }
 

@@ -59,7 +59,7 @@ export function expectDocument(id: string): void {
 }
 
 const whenAborted = (signal: AbortSignal) =>
-  new Promise((aborted) => (signal.aborted ? aborted(null) : signal.addEventListener('abort', aborted)));
+  new Promise((resolve) => (signal.aborted ? resolve(null) : signal.addEventListener('abort', resolve)));
 
 /** One opening of a stored PDF. Its pages are saved one after another, each on the revision before it. */
 export class WorkingPdfStorage implements AnnotationStorage {
@@ -139,7 +139,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
 
   /** One page at a time, so that the student's own saves get in between. */
   async #stamp(file: OpenFile): Promise<void> {
-    await new Promise((due) => setTimeout(due, STAMPING_DELAY_MS));
+    await new Promise((resolve) => setTimeout(resolve, STAMPING_DELAY_MS));
     for (const page of file.unstamped) {
       await file.penLifted();
       if (this.#isReplaced) throw new Error(cancelled());

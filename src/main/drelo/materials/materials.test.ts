@@ -322,9 +322,9 @@ test('however a replacement arrives, the lecture stays one file, with the catego
 
   // Replaced while it was locked, and the program ends before the download.
   const { id } = student.upload('Week 3.pdf', await numberedPdf(3));
-  const stopped = new Promise<void>((stop) =>
+  const stopped = new Promise<void>((resolve) =>
     outside.answerNext(`inscloudgate.net/${id}`, () => {
-      stop(student.sync.stop());
+      resolve(student.sync.stop());
       return new Promise(() => {});
     }),
   );
@@ -402,9 +402,9 @@ test('quitting does not wait for a download that the student has asked for', asy
   await using student = await openCourse();
   student.upload('Film.mp4', bytesOf('A film'));
   await student.pass();
-  const stopped = new Promise<void>((stop) =>
+  const stopped = new Promise<void>((resolve) =>
     student.outside.answerNext('inscloudgate.net', () => {
-      stop(student.sync.stop());
+      resolve(student.sync.stop());
       return new Promise(() => {});
     }),
   );
