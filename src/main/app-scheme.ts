@@ -8,7 +8,7 @@ interface AppScheme {
   assetRoot: string;
   requests: Requests;
   restart: { readonly installing: boolean };
-  /** Returns nothing to what is none of its routes. */
+  /** Returns undefined for a path that is none of its routes. */
   localHttp(request: Request, context: RequestContext): Promise<Response | undefined>;
   printStudyPdf: Serve;
   servePdf(documentId: string, page: number): Promise<Response>;

@@ -46,7 +46,7 @@ export class MainWindow {
     return this.#window !== undefined;
   }
 
-  /** A page has connected. Of what changed before, it needs no notice: it asks for everything. */
+  /** Whether a page has connected. Notices from before that aren't needed: a new page loads everything. */
   get hasPage(): boolean {
     return this.#hasPage;
   }

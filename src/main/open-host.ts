@@ -100,7 +100,7 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
     changed() {
       scheduleAssistantIndex();
       if (!sync.syncing) mac.refresh();
-      // A notice kept back for the first page would only make it ask twice.
+      // A notice that waited for the first page would only make that load everything twice.
       if (window.hasPage) tellPage();
     },
     extractCalendar: calendarExtractor(model),

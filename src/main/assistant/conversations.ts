@@ -1,4 +1,4 @@
-// A conversation is its stored turns, and a preference for what the student has done with it.
+// A conversation is stored as its turns, and one preference that says how it was renamed, pinned or deleted.
 import * as z from 'zod';
 import {
   type AssistantScope,

@@ -62,7 +62,7 @@ export async function execute<Result>(
   }
 }
 
-/** The same, unless another round or part has read under this key. */
+/** As `execute`, but takes the stored result if another round or part has used this key before. */
 export async function executeOnce<Result>(
   turn: Turn,
   round: Round,

@@ -25,9 +25,9 @@ export const LAST_ROUND = 2;
 /** One question. Each part of a question gets a copy with its own question, lookups and timing. */
 export interface Turn extends AssistantQuestion {
   parts: AssistantParts;
-  /** Of the answer. It is judged once, from the student's own words. */
+  /** The language of the answer. It is decided once, from the student's own words. */
   locale: Locale;
-  /** Of the progress reports. */
+  /** The language of the app, in which progress is reported. */
   uiLocale: Locale;
   /** On the clock of `performance.now()`. */
   started: number;
@@ -100,7 +100,7 @@ export interface Evidence {
 /** What a round is started with. */
 export interface Step {
   plan: AssistantPlan;
-  /** The reviewer's correction of the draft before. */
+  /** What the reviewer found wrong with the previous draft. */
   feedback?: string;
 }
 
@@ -142,7 +142,7 @@ export const lookupKey = (tool: AssistantToolName, round: Pick<Round, 'facts' | 
     takesQuery(tool) ? query : null,
   ]);
 
-/** Goes on with other tools and another query, or with the same ones and a correction. */
+/** Starts another round, with other tools and another query, or with the same ones and a correction. */
 export function resume(
   { plan, tools }: Round,
   step: { tools?: AssistantToolName[]; query?: string; correction?: string },
@@ -151,7 +151,7 @@ export function resume(
   return { next: { plan: { ...plan, ...changes }, feedback: step.correction } };
 }
 
-/** Makes an answer a question back: the student's reply will continue the task. */
+/** Turns an answer into a question to the student, whose reply continues the task. */
 export function clarify(
   turn: Turn,
   plan: AssistantPlan,

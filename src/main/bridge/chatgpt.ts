@@ -11,12 +11,12 @@ type Parts = Pick<Host, 'chatGPT' | 'database' | 'requests'> & {
 export function chatGPTHandlers({ chatGPT, database, requests, window, sync }: Parts) {
   const accounts = () => chatGPT.authService().vault.accounts();
 
-  /** Nothing goes on under the previous account, and what depends on the account is loaded again. */
+  /** Ends all work of the previous account, and has the page load again what depends on the account. */
   async function changeAccount<Result>(change: (auth: ChatGPTAuth) => Result): Promise<Awaited<Result>> {
     requests.cancelAll();
     const result = await change(chatGPT.authService());
     window.send('drelo:changed');
-    // What it said of the previous account would stay until the next pass.
+    // The stored error may be about the previous account. A new pass replaces it.
     if (sync.snapshot().calendarError) sync.start(true);
     return result;
   }

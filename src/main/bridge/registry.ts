@@ -5,7 +5,7 @@ import { checked } from '../local/checked.ts';
 import { updateWork } from '../updates/index.ts';
 import type { Handlers } from './handlers.ts';
 
-/** An update restart waits for all other requests, and needs these to get anywhere. */
+/** An update restart waits until no request is running. These are part of the restart, so they don't count. */
 const uncounted: Channel[] = [
   'app:update-check',
   'app:update-download',

@@ -20,7 +20,7 @@ const browserTexts = {
   failed: 'Sign-in was not completed. Return to Mivex to try again.',
 };
 
-/** A sign-in that ended for a reason on this machine, which says nothing about its registration. */
+/** The sign-in ended on this machine, so its OAuth registration may still be good. */
 class AbandonedError extends Error {}
 class CancelledError extends AbandonedError {}
 
@@ -31,7 +31,7 @@ export class ChatGPTAuth {
   readonly #openBrowser: (url: string) => Promise<void>;
   readonly #identity: IdentityService;
   readonly #refreshing = new Map<string, Promise<string>>();
-  /** Saved accounts that a new sign-in was handed over to in vain: the next one replaces them. */
+  /** Saved accounts that could not be reconnected: the next sign-in replaces them. */
   readonly #beyondRepair = new Set<string>();
   #signIn: AbortController | undefined;
   #refused = '';

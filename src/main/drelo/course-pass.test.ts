@@ -64,7 +64,7 @@ test.each([401, 403, 404])(
     let last = student.first.courses[0]?.lastSyncedAt;
     for (const area of Object.keys(site.lists)) {
       site.closed = { [area]: status };
-      // As for a handout that only its link in the closed area led to.
+      // With an empty file list, only a link in the closed area leads to the handout.
       if (area !== 'files') outside.answerNext('files?', () => Response.json([]));
       const state = await student.pass();
       expect(state.courses[0]?.error, area).toBeNull();

@@ -19,7 +19,7 @@ const MAX_FAILURE_LINES = 6;
 // What the site answers where a teacher has closed something. Asking again won't mend it, so it's no failure.
 const CLOSED = [401, 403, 404];
 
-/** What else follows from what a pass reads. */
+/** Called with what a pass has read. */
 interface PassListeners {
   /** Gets the course as the site sent it, with its syllabus. */
   syllabus(record: RemoteRecord): Promise<void>;
@@ -172,7 +172,7 @@ export class CoursePass {
       const file = await this.#client.json(fileAddress(this.#course, id));
       return { ...file, id: Number(file.id ?? id) };
     } catch (error) {
-      // It, or its successor, is only closed for now: the next pass asks again.
+      // Only a 404 means that it is gone. After any other error it stays known, and the next pass asks again.
       if (!hasStatus(error, [404])) this.#seen.add(sourceIdOf(this.#course, 'file', { id }));
       throw error;
     }
@@ -235,7 +235,7 @@ export class CoursePass {
     return sourceOf(reading, kind, item, this.#store.source(id));
   }
 
-  /** As `#attempt`, for what the teacher may have closed: that leaves no line, and its result is null. */
+  /** As `#attempt`, but what the teacher has closed is no failure: the result is then null. */
   #attemptIfOpen<Result>(subject: string, read: () => Promise<Result>): Promise<Result | null | undefined> {
     return this.#attempt(subject, async () => {
       try {

@@ -79,7 +79,7 @@ export class DreloStore {
     return changes.includes(true);
   }
 
-  /** In one step, so that the versions always belong to one of the two. */
+  /** In one transaction, so that the earlier versions always belong to exactly one of the two files. */
   replaceFile(replaced: DreloSource, successor: DreloSource): void {
     this.database.transaction(() => {
       this.#addToHistory(replaced);

@@ -44,7 +44,7 @@ const consentKey = (chatgptAccount: string) => `drelo-calendar-ai:${chatgptAccou
 interface SyncSurroundings extends MaterialParts {
   token: DreloToken;
   fetch: typeof fetch;
-  /** The snapshot is another now. */
+  /** Called when `snapshot()` would return something new. */
   changed(): void;
   /** The id of the active ChatGPT account, if it is connected. */
   calendarAccount(): string | null;
@@ -139,7 +139,7 @@ export class DreloSync {
     });
   }
 
-  /** To be told when a course has been deleted from the library. */
+  /** Call this after a course was deleted from the library. */
   unselectRemoved(): Promise<DreloSnapshot> {
     return this.#configure(() => unselectRemovedCourses(this.store), false);
   }
@@ -240,7 +240,7 @@ export class DreloSync {
     return this.idle();
   }
 
-  /** Queues an action. Whatever becomes of it, a pass that it interrupted starts again. */
+  /** Queues an action. A pass that it interrupts starts again afterwards, even if the action fails. */
   #configure(action: () => void | Promise<void>, syncAfter = true): Promise<DreloSnapshot> {
     return this.#actions.run(async () => {
       const resume = syncAfter || this.syncing;
@@ -254,7 +254,7 @@ export class DreloSync {
         if (resume) this.start(true);
         this.#changed();
       }
-      // Taken after the restart: an answer that shows no pass would say that all is in step.
+      // Taken after the pass has restarted: otherwise the page would show the courses as up to date.
       return this.snapshot();
     });
   }
@@ -293,7 +293,10 @@ export class DreloSync {
     this.#clearFailure();
   }
 
-  /** A connection that broke off, or damage, has left a token without its site: it would be sent to the wrong one. */
+  /**
+   * A failed connection or a damaged setting can leave a token without its site. It could then be sent to the
+   * wrong one.
+   */
   #dropUnboundToken(): void {
     if (!this.#database.preference(ACCOUNT_ID) || !this.#storedSite) this.#token.remove();
   }

@@ -9,7 +9,7 @@ import type { PdfParser } from './parser/index.ts';
 
 const LONGEST_BASE_NAME_BYTES = 240;
 
-/** Stands in the preferences from before a file is written until the rows that name it are. */
+/** This preference exists while a file is stored whose rows aren't written yet. */
 const unfinishedKey = (path: string) => `unfinished-file:${path}`;
 
 export interface DocumentStorage {
@@ -25,13 +25,13 @@ interface NewFile {
   pdf?: { bytes: Uint8Array; pageCount: number };
   /** In the file store, for the documents' own PDFs. */
   directory: string;
-  /** Then the host needn't wait for the disk: what a power cut takes back comes with the next pass. */
+  /** The host then doesn't wait for the disk: a file that a power cut destroys comes again with the next pass. */
   canBeFetchedAgain?: boolean;
   signal: AbortSignal;
 }
 
 export interface StoredPart {
-  /** For its document, whose row is the caller's to write. */
+  /** The id for its document. The caller writes the row. */
   id: string;
   path: string;
   pageCount: number;

@@ -5,7 +5,7 @@ import { appOrigin, type Desktop, type Serve } from '../platform/port.ts';
 import { checked } from './checked.ts';
 
 const limitMs = 60_000;
-/** Files alone, and no escapes: those could lead out of the two folders. */
+/** Only plain names of files: an escape such as "%2e%2e" could lead out of the two folders. */
 const assetAddress = /^\/(assets|fonts)\/[^%]+\.\w+$/;
 
 const inputSchema = z.strictObject({

@@ -77,7 +77,7 @@ export function partialJsonString(text: string, name: string): string {
   return decoded.join('').replace(/[\ud800-\udbff]$/, '');
 }
 
-/** The object of the members that stand before this one, once the model has come that far. */
+/** The members before the one called `name`, as an object. Undefined until the model has reached that one. */
 export function structuredJsonHeader(text: string, name: string): unknown {
   const field = topLevelField(text, name);
   if (!field) return undefined;

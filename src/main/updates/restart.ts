@@ -18,12 +18,12 @@ export class UpdateRestart {
     this.#participants = participants;
   }
 
-  /** Timers start nothing, and the window stays. */
+  /** While this is true, timers start no work and the window can't be closed. */
   get requested(): boolean {
     return this.#state !== 'idle';
   }
 
-  /** New work is refused. */
+  /** While this is true, new work is refused. */
   get installing(): boolean {
     return this.#state === 'installing';
   }
@@ -37,7 +37,7 @@ export class UpdateRestart {
     try {
       await this.#finishWork();
       if (!(await window.saveOnClose())) return false;
-      // Saving, or the student meanwhile, may have started more.
+      // The save or the student may have started more work meanwhile.
       do await this.#finishWork();
       while (work.busy || sync.syncing);
       this.#state = 'installing';

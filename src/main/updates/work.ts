@@ -7,7 +7,7 @@ export class UpdateWork {
     return this.#count > 0;
   }
 
-  /** Returns the function that counts the work out again, to be called once. */
+  /** Counts one piece of work as running. Call the returned function once, when it has ended. */
   begin(): () => void {
     this.#count++;
     return () => {

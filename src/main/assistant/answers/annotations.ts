@@ -3,7 +3,7 @@ import type { Evidence, Round, Turn } from '../state.ts';
 import type { Draft } from './context.ts';
 import { answerCourse } from './course.ts';
 
-/** Stands where a synced course would: the evidence may come from several. */
+/** Takes the place of the course in the prompt, since the marks may come from several courses. */
 export const localStudyContext = { title: 'Current local study context', lastSyncedAt: null };
 
 export const annotationHits = (annotations?: AnnotationEvidence): RetrievalHit[] =>

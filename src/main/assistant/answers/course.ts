@@ -147,7 +147,7 @@ function checkedAnswer(reply: Reply, asked: CourseQuestion, evidence: Evidence) 
   const { appData, locale, course } = asked;
   const { basis, needsMoreEvidence, retrievalQuery } = reply;
   const bound = bindEvidence(reply, evidence, asked.coverage?.evidence.length ?? 0);
-  // An exam's topics may each bring the same passage, under a handle of its own.
+  // Two topics of an exam may bring the same passage under different handles. It is cited once.
   const passages = new Map(Array.from(bound.values(), (citation) => [JSON.stringify(citation), citation]));
   const citations = [
     ...passages.values(),

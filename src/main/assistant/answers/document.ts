@@ -41,7 +41,7 @@ const documentAnswerSchema = z.object({
 interface DocumentQuestion extends MaterialQuestion {
   documentId: string;
   source: AssistantSource | undefined;
-  /** The pages around the question's hits were not enough: they would only be chosen again. */
+  /** Reads all pages, because those around the question's hits were not enough. */
   isBroad?: boolean;
 }
 

@@ -34,7 +34,7 @@ export async function answerInGeneral(turn: Turn, { plan, feedback }: Round): Pr
     return object.text;
   }
 
-  // Advice that builds on other parts' answers has read their evidence at second hand.
+  // Advice that builds on the answers to other parts may repeat the addresses in them.
   const supplied = prerequisites?.length ? [question, prerequisites] : undefined;
   const check = (written: string) => formatAssistantCitations(written, [], {}, supplied);
   return { text: await withCitationRepair(write, check, turn.signal), citations: [], lastSyncedAt: null };

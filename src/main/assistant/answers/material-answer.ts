@@ -9,9 +9,9 @@ import type { EvidencePassage, OriginalPageBundle } from '../sources/index.ts';
 
 /** The payloads of the turn's tools, and what the turn itself tells the model. */
 interface AppData extends RecordPayloads {
-  /** Is searched for, beside the question. */
+  /** A further search text, used together with the question. */
   retrievalFocus?: string;
-  /** No further search will follow. */
+  /** Tells the model that no further search will follow. */
   retrievalComplete?: boolean;
   materialSelection?: unknown;
   verificationFeedback?: string;
@@ -27,7 +27,7 @@ export interface MaterialQuestion {
   appData?: AppData;
 }
 
-/** With all that it was written from, for the review. */
+/** The answer with its evidence, which the reviewer needs too. */
 export interface MaterialAnswer extends AssistantAnswerRecord {
   needsMoreEvidence?: boolean;
   retrievalQuery?: string;
@@ -44,7 +44,7 @@ export const pdfPart = ({ bytes }: OriginalPageBundle): MessagePart => ({
   data: bytes,
 });
 
-/** Without what a model wrote earlier in the turn, which vouches for no address. */
+/** Leaves out what a model wrote earlier in the turn: an address in those texts may be made up. */
 export const savedData = ({
   retrievalFocus,
   verificationFeedback,

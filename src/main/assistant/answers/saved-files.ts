@@ -1,4 +1,4 @@
-// The one way in which a turn comes by saved files, and the one rule of whose it may read.
+// A turn reads saved files only through this module, which decides whose files it may read.
 import type { AssistantScope } from '#contracts/assistant';
 import { execute, executeOnce } from '../progress.ts';
 import {
@@ -13,7 +13,7 @@ import type { Round, Turn } from '../state.ts';
 interface Reading extends ReadingOptions {
   /** Its name in the timing record. */
   tool: string;
-  /** What the options' functions depend on. */
+  /** Part of the cache key: whatever the functions in the options depend on. */
   purpose?: unknown;
 }
 

@@ -46,7 +46,7 @@ const savedAnnouncementSchema = z.object({
 const member = (payload: unknown, name: string): unknown =>
   payload instanceof Object ? Reflect.get(payload, name) : undefined;
 
-/** One item that fails its check voids the list. */
+/** Returns an empty list when any of its items is invalid. */
 const listed = <Item>(payload: unknown, name: string, item: z.ZodType<Item>): Item[] =>
   z.array(item).safeParse(member(payload, name)).data ?? [];
 

@@ -31,7 +31,7 @@ function entriesOf(chosen: string[], catalogue: AssistantSource[]): AssistantSou
   });
 }
 
-/** For a search whose words stand in no title. */
+/** Asks the model which files fit, for a query whose words stand in no title. */
 export async function selectFilesByMeaning(turn: Turn, query: string, catalogue: AssistantSource[]) {
   const { question, history } = turn;
   const { object } = await turn.parts.model.generateObject({

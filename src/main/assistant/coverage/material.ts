@@ -18,11 +18,11 @@ export interface Material {
   sources: AssistantSource[];
   /** Whether all of each source has to be read, not only the passages that match. */
   isWhole: boolean;
-  /** Whether a whole reading may still take the place of this one. */
+  /** Whether the files may still be read whole, should the matching passages not be enough. */
   canExpand: boolean;
   /** The pages that go to the model as PDF. */
   bundles: OriginalPageBundle[];
-  /** By source: the pages of a whole reading that are looked at as pictures too. */
+  /** By source id: the pages that the model also gets as pictures. */
   anchoredPages: Map<string, number[]>;
   gaps: string[];
 }

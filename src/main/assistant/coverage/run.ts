@@ -67,7 +67,7 @@ export async function answerBatches(turn: Turn, evidence: Evidence, round: Round
     if (answer) answers.push(answer);
     else gaps.push(...batch.needs);
   }
-  // That the model can't be had says nothing about the material.
+  // When no batch was answered, the model is out of reach. That is no gap in the material.
   if (failures.length && !answers.length) throw failures.at(-1);
   return { answers, gaps };
 }

@@ -5,7 +5,7 @@ import { standardPlanSchema } from './schema.ts';
 
 type Members = Record<string, unknown>;
 
-/** Made for the first plan: it would hold up the program's start. */
+/** Built with the first plan: building it at import would slow the program's start. */
 let wireSchema: JsonSchema | undefined;
 function standardPlanWireSchema(): JsonSchema {
   wireSchema ??= z.toJSONSchema(standardPlanSchema, { io: 'input' }) as JsonSchema;
@@ -66,6 +66,6 @@ function normalizeAssistantPlan(value: unknown, isDependent = false): unknown {
   return plan;
 }
 
-/** Never fails: what is still wrong afterwards is the schema's to refuse. */
+/** Never fails. Whatever is still wrong is refused by the schema check that follows. */
 export const normalizeStandardPlan = (value: unknown) =>
   restoreOptionalNulls(normalizeAssistantPlan(value), standardPlanWireSchema());

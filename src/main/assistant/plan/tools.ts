@@ -6,7 +6,7 @@ type Tools = ReadonlySet<AssistantToolName>;
 
 export const readsMaterials = (tools: Tools) => tools.has('search_materials') || tools.has('read_pages');
 
-/** A coverage then only says whose annotations are meant. */
+/** When this is true, a coverage only says which files' marks are meant. */
 export function isAnnotationsOnly(plan: AssistantPlan): boolean {
   const tools = new Set(plan.tools);
   return tools.has('read_annotations') && !readsMaterials(tools);
@@ -43,7 +43,7 @@ export const isCourseSpecific = (plan: AssistantPlan) =>
   Boolean(plan.coverage ?? plan.prior) ||
   ['personal', 'official', 'material', 'discovery'].includes(plan.intent);
 
-/** None means all of the selection. */
+/** The courses that the plan names. An empty list means all selected courses. */
 export function selectedCourseIds(plan: AssistantPlan): string[] {
   const referenced = plan.courseContext.referencedCourseIds;
   return [...new Set(isCourseSpecific(plan) && referenced.length ? referenced : plan.courseIds)];

@@ -8,7 +8,7 @@ const MAX_PAGES = 12;
 const MAX_PAGE_TEXT = 6000;
 
 export interface AnnotationEvidence {
-  /** The documents that have marks, with those as their text. */
+  /** The documents that have marks. Their text is that of the marks. */
   sources: AssistantSource[];
   images: OriginalPageImage[];
   truncated: boolean;

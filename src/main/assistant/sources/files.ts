@@ -31,7 +31,7 @@ interface SourceSelection {
 }
 
 export interface ReadingOptions {
-  /** A document scope is read only with this. */
+  /** Without this, a document scope gives only titles, and no text. */
   parseDocument?: boolean;
   metadataOnly?: boolean;
   selection?: SourceSelection;
@@ -238,7 +238,7 @@ function matchesToken(term: string, token: string): boolean {
   return term.length >= 3 || /^[가-힣]{2}$/.test(term) ? token.startsWith(term) : token === term;
 }
 
-/** The numbers as they compare: "02" is "2". */
+/** Joined for a search, with numbers written alike: "02" becomes "2". */
 const inRow = (tokens: string[]) => ` ${tokens.map((token) => token.replace(/^0+(?=\d)/, '')).join(' ')} `;
 
 /** The sources whose titles hold every word of the query. "2.2" is one word: it isn't found in "2.1". */

@@ -6,7 +6,7 @@ import { kstNow, SEOUL_TIME_ZONE } from '#shared/seoul';
 import { type DreloStore, validDate } from '../../drelo/index.ts';
 import { sourceLink } from './source.ts';
 
-/** Of any one record. */
+/** For the text of one record. */
 const MAX_TEXT_LENGTH = 12_000;
 const EVENT_SOURCES_BUDGET = 32_000;
 const MIN_QUOTE_LENGTH = 6;

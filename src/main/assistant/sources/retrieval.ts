@@ -84,7 +84,7 @@ function patternOf(term: string): string {
 /** Returns the function that tells which of the terms stand in a text. It reads the text once, however many they are. */
 function termFinder(terms: string[]): (text: string) => string[] {
   if (!terms.length) return () => [];
-  // The longest that fits is found at each place; any other that fits there is its beginning.
+  // The pattern finds only the longest term at each place. Shorter ones that begin it are added afterwards.
   const longestFirst = terms.toSorted((one, other) => other.length - one.length);
   const anyTerm = new RegExp(longestFirst.map(patternOf).join('|'), 'gi');
   const isWithin = (other: string, term: string) =>

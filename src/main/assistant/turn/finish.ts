@@ -54,7 +54,7 @@ export async function reviewDraft(
   return tryAgain(turn, round, review) ?? { answer: assistantLimitation(notVerified({}, turn)) };
 }
 
-/** For what the draft itself says that it lacks; once for each query. */
+/** Searches for what the draft says is missing, once for each query. */
 function searchForGap(turn: Turn, evidence: Evidence, round: Round, gap: string): Outcome | undefined {
   const key = `material-gap:${gap}`;
   if (turn.lookups.keys.has(key)) {
@@ -67,7 +67,7 @@ function searchForGap(turn: Turn, evidence: Evidence, round: Round, gap: string)
   return resume(round, { tools: ['search_materials'], query: `${gap}\nInitial focus: ${focus}` });
 }
 
-/** Only with something new: a lookup that wasn't made yet, or the first correction. */
+/** Starts another round only if it has something new: an untried lookup, or the first correction. */
 function tryAgain(turn: Turn, round: Round, review: Review): Outcome | undefined {
   const queryOr = (query?: string) => query?.trim() || turn.question.trim();
   const query = queryOr(review.query);

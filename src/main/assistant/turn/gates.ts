@@ -39,7 +39,7 @@ const whichCourse = text(
   '어떤 수업에 관한 질문인가요? 위에서 해당 수업을 선택하거나 수업 이름을 알려 주세요.',
 );
 
-/** Nothing, if the plan may go on. */
+/** Returns undefined when the plan may go on. */
 export function fixedAnswer(turn: Turn, plan: AssistantPlan): AssistantReply | undefined {
   const { safety, coverage } = plan;
   if (safety === 'de_escalate' || safety === 'decline_harm') return safetyAnswer(safety, turn.locale);

@@ -71,7 +71,7 @@ export class Tutor {
       deliveredMs = progress.elapsedMs;
       return this.history(asked);
     } catch (error) {
-      // Whatever an interrupted call made of it, the reason is why the turn ended.
+      // An interrupted call may throw any error, so the reason of the interruption is thrown instead.
       signal.throwIfAborted();
       throw error;
     } finally {

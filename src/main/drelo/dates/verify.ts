@@ -75,7 +75,7 @@ function checkCandidate(candidate: Candidate, sources: Map<string, DreloSource>)
   };
 }
 
-/** Only where the quote leaves no choice. */
+/** Undefined when the quote names several ends for this start. */
 function endOf(time: string, ranges: ClockRange[]): string | undefined {
   const ends = ranges.filter(({ start, end }) => start === time && end > time).map(({ end }) => end);
   return ends.every((end) => end === ends[0]) ? ends[0] : undefined;

@@ -79,7 +79,7 @@ export class CourseFiles {
       if (hasStatus(error, [401])) await client.json(PROFILE);
       throw error;
     });
-    // Its successor: the pass that follows brings that into the library.
+    // The site has answered with the file's successor. The next pass brings that into the library.
     if (String(item.id) !== stored.remoteId) throw new Failure('materialChanged');
     const listed = sourceOf({ course, origin: client.origin, now: new Date() }, 'file', item, stored);
     const isMeasured =

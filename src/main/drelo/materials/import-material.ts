@@ -65,7 +65,7 @@ async function addVersion(parts: MaterialParts, download: Download, version: Sou
   await storeDocuments({ database, files, parser }, file, (documents) => {
     if (!database.find('courses', source.courseId)) throw new Failure('courseRemoved');
     const updated = withNewest(source, { ...version, documentIds: documents.map(({ id }) => id) });
-    // They share one date, and among equals the library lists the last row first.
+    // The parts share one date. The library then lists the last row first, so part 1 is written last.
     for (const document of documents.toReversed()) {
       database.mutate('documents', {
         id: document.id,

@@ -72,7 +72,7 @@ export class LocalDatabase {
     }
   }
 
-  /** For who keeps rows in memory: `undo` runs if the open transaction, or one around it, is rolled back. */
+  /** For code that caches rows: `undo` runs if the open transaction, or one around it, is rolled back. */
   onRollback(undo: () => void): void {
     if (this.db.inTransaction) this.#undoSteps.push(undo);
   }

@@ -3,8 +3,8 @@ import { join } from 'node:path';
 import { Failure } from '#contracts/failures';
 
 /**
- * To be asked before a profile is made. PDFs in the folder belong to a profile whose database is lost, and a
- * fresh start would hide that, and with it the moment to put a backup in its place.
+ * Call this before a profile is made. PDFs without a database mean that the database is lost. A fresh start would
+ * hide that, and the student would not think of restoring a backup.
  */
 export function refuseToReplaceLostDatabase(userData: string): void {
   const documents = join(userData, 'files', 'documents');

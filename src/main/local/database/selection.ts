@@ -15,7 +15,7 @@ interface Field {
 export interface Selection {
   /** What to read, as SQL. */
   columns: string;
-  /** Absent when the rows are answered as they are read. */
+  /** Absent when the rows can be returned as they are read. */
   fields?: Field[];
 }
 
@@ -39,7 +39,7 @@ function referenceTo(target: TableSchema, from: TableSchema) {
   return [...from.columns].find(([, { references }]) => references === target.name)?.[0];
 }
 
-// A library has thousands of documents without any notes or cards: they share what says so.
+// Shared by all rows that have no related ones: thousands of documents have no notes or cards.
 const noRows: AnyRow[] = [];
 const countOfNone = [{ count: 0 }];
 

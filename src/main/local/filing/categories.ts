@@ -27,7 +27,7 @@ export function automaticMaterialCategory(title: string, isAssignmentAttachment 
 
 const sourceKey = (source: DreloSource) => `material-category:source:${source.id}`;
 
-/** Tells the categories of documents and LMS files, for as long as `sources` stay as they are. */
+/** Looks up the categories of documents and LMS files. Make a new one when `sources` change. */
 export function categoryReader(database: LocalDatabase, sources: DreloSource[]) {
   const byDocument = new Map(sources.flatMap((source) => documentIdsOf(source).map((id) => [id, source])));
   const attachments = new Set(
@@ -74,7 +74,7 @@ export function materialCategories(
   return Object.fromEntries(documents.map((document) => [document.id, ofDocument(document)]));
 }
 
-/** Null goes back to the guess. It decides where later files go, and moves nothing. */
+/** `null` returns to the guessed category. This decides where later files go, and moves no document. */
 export function setMaterialCategory(
   database: LocalDatabase,
   sources: DreloSource[],
@@ -85,7 +85,7 @@ export function setMaterialCategory(
   return materialCategories(database, sources);
 }
 
-/** To the file that has replaced this one, unless the student has chosen for that too. */
+/** Copies the student's choice to the file that has replaced this one, unless that has a choice of its own. */
 export function passOnMaterialCategory(database: LocalDatabase, from: DreloSource, to: DreloSource): void {
   const category = database.preference(sourceKey(from));
   if (category && !database.preference(sourceKey(to))) database.setPreference(sourceKey(to), category);

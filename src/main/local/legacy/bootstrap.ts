@@ -67,7 +67,7 @@ function importLecture(database: LocalDatabase, files: LocalFiles, library: Libr
     id,
     user_id: database.userId,
     title: title.slice(0, LONGEST_TITLE),
-    // As of any long PDF that is already here.
+    // No document counts more pages than this, however long its PDF is.
     page_count: Math.min(pageCount, PAGES_PER_UPLOAD_PART),
     storage_path: path,
   };

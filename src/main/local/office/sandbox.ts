@@ -16,8 +16,8 @@ const noNetwork =
   '(version 1)(allow default)(deny network-outbound (remote ip))(deny network-inbound (local ip))';
 
 /**
- * Hears of the converter's process group, and waits until its input ends. That also happens when the host
- * is killed, so nothing of a conversion outlives the host.
+ * Reads the converter's process group from its input, and kills the group when the input ends. That also happens
+ * when the host is killed, so nothing of a conversion outlives the host.
  */
 const cleanUp = `
   read group && { read nothing; kill -s KILL -- "-$group"; }

@@ -64,7 +64,7 @@ function parserOf(page: HiddenPage, waiting: WaitingBytes, removed: AbortSignal)
   };
 }
 
-/** Bytes on their way between host and page. Each side takes once what the other has put. */
+/** Holds bytes until the host or the hidden page fetches them. Each can be fetched once. */
 class WaitingBytes {
   readonly #offered = new Map<string, Uint8Array | Blob>();
   readonly #received = new Map<string, Uint8Array>();

@@ -21,7 +21,7 @@ function keepPage(withParser: WithParser): KeptPage {
     opened(page);
     return new Promise<never>(() => {});
   });
-  gone.catch(() => {}); // an idle page ends with nobody to tell
+  gone.catch(() => {}); // nobody awaits it while the page is idle
   return { parser, gone, remove: (reason) => life.abort(reason) };
 }
 

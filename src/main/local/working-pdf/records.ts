@@ -39,7 +39,8 @@ export class PdfRecords {
 
   constructor(database: LocalDatabase) {
     this.#database = database;
-    // Whoever deletes a document: a revision left behind would make a file of the same id look changed by another app.
+    // A trigger, since documents are deleted in several places. A revision left behind would make a new file with
+    // the same id look changed by another app.
     database.db.exec(`
       CREATE TEMP TRIGGER IF NOT EXISTS forget_pdf AFTER DELETE ON documents BEGIN ${forgetDocument('old.id')}; END`);
   }

@@ -1,4 +1,4 @@
-// Every stroke replaces the stored PDF, yet the lecture in it stays the same. Its stamp changes only when it does.
+// Every stroke replaces the stored PDF, but not the lecture in it. The source stamp changes only with the lecture.
 import { statSync } from 'node:fs';
 import type { LocalDatabase } from '../database/index.ts';
 

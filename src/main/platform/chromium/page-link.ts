@@ -13,7 +13,7 @@ const longestAbsence = 5000;
 
 /** The host's end of the line to one document, over whichever socket that has opened last. */
 export class PageLink {
-  /** What the document shows for each of its sockets. */
+  /** The secret with which the document opens each of its sockets. */
   readonly claim: string;
   readonly #line: Line<ToPage, ToHost>;
   readonly #events = new EventEmitter();

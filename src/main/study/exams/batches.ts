@@ -32,7 +32,7 @@ export function planMockExamBatches(
     lightest.weight += weight;
   }
 
-  // Every lecture gets a question if there are enough; the rest goes round from the first batch.
+  // Every lecture gets a question if there are enough. The rest is spread over the batches, the first ones first.
   const coversAll = count >= sources.length;
   const rest = count - (coversAll ? sources.length : length);
   let typesTaken = 0;

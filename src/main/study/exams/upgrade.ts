@@ -59,7 +59,7 @@ function mapTexts(
 const candidatesOf = (field: Field): Field[] =>
   splitField(field).flatMap(({ candidateId: id, content: text }) => (id ? { id, text } : []));
 
-/** By candidate id. The schema has counted the classifications, so with none foreign or doubled, none is missing. */
+/** By candidate id. The schema has checked their number, so none is missing if none is unknown or comes twice. */
 function markupOf(candidates: Field[], classifications: z.infer<typeof classificationSchema>[]) {
   const markup = new Map<string | null, string>();
   for (const { id, segments } of classifications) {

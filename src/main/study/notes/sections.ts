@@ -51,7 +51,7 @@ function splitSection(section: string): { heading?: string; body: string } {
   return { heading: first.trim(), body: rest.join('\n').trim() };
 }
 
-/** Anything else would empty its page's section, or change the others once it stands between them. */
+/** Whether this is one complete section. Anything else would empty its page's section or damage its neighbours. */
 export function isWholeSection(generated: string): boolean {
   const body = stripSourceBoundaryMarkers(splitSection(generated).body);
   const lines = body.split('\n');

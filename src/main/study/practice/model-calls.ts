@@ -45,14 +45,14 @@ const pdfParts = (files: TitledPdf[], label: (position: number, title: string) =
 interface CheckedCall<Value> {
   prompt: string;
   attachments: MessagePart[];
-  /** The form that the model is given. */
+  /** The schema that the model is given. */
   format: z.ZodMiniType;
-  /** All that its answer must keep to, which a form cannot say. */
+  /** All that its answer must keep to, also what such a schema cannot say. */
   rules: z.ZodMiniType<Value>;
   corrections(issues: z.core.$ZodIssue[]): string;
 }
 
-/** An answer that has the form but breaks a rule is asked for once more, with what was wrong. */
+/** An answer that fits `format` but breaks `rules` is asked for once more, with what was wrong. */
 async function generateChecked<Value>(model: Model, call: CheckedCall<Value>) {
   let usage = noUsage;
   let feedback = '';

@@ -112,9 +112,9 @@ async function displayCopy(baseFile: PdfFile, { pages }: StampedPdf) {
 interface FileToRead {
   path: string;
   expected?: string;
-  /** It has no marks that are kept here. */
+  /** The database has no marks for it. */
   isNew: boolean;
-  /** It wasn't there for a while. */
+  /** It was missing at an earlier request. */
   wasMissing: boolean;
 }
 
@@ -153,7 +153,7 @@ async function shownParts(opened: Opened, page: number) {
   return { openingPage: openingPage(opened, page), length, tail: new Uint8Array(shown.subarray(length)) };
 }
 
-/** `changed` is what `lastChangeOf` told before the file was read. */
+/** `changed` is what `lastChangeOf` returned before the file was read. */
 function storedRevision(path: string, changed: string, stored: Buffer): string {
   const known = revisions.get(path);
   if (known?.changed === changed) return known.revision;
