@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
@@ -15,12 +15,29 @@ const texts = Object.entries(m as unknown as Record<string, AnyText>).map(([key,
   ko: say(undefined, { locale: 'ko' }),
 }));
 
-test('all 506 texts are there in English and in Korean', () => {
-  expect(texts).toHaveLength(506);
+test('every text is there in English and in Korean', () => {
   const hasWords = (template: string) => /[a-z]{4}/i.test(template.replace(/\{\w+\}/g, ''));
   const isTranslated = ({ en, ko }: (typeof texts)[number]) =>
     en && ko && (!hasWords(en) || /[가-힣]/.test(ko));
   expect(texts.filter((each) => !isTranslated(each))).toMatchObject([{ key: 'language_en' }]);
+});
+
+test('no text is written twice: one that several places show stands in common.ts', () => {
+  const string = /'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"/.source;
+  const written = new RegExp(`\\btext\\(\\s*(${string}),\\s*(${string})`, 'g');
+  const places = new Map<string, string[]>();
+  for (const folder of ['messages', 'src', 'ui']) {
+    for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
+      if (!/\.tsx?$/.test(file) || /\.test\./.test(file)) continue;
+      const path = join(folder, file);
+      for (const [, en, ko] of readFileSync(path, 'utf8').matchAll(written)) {
+        const words = `${en} ${ko}`.toLowerCase();
+        places.set(words, [...(places.get(words) ?? []), path]);
+      }
+    }
+  }
+  expect(places.size).toBeGreaterThan(500);
+  expect([...places].filter(([, paths]) => paths.length > 1)).toEqual([]);
 });
 
 test('inputs are put in as they are, and a missing one is a type error', () => {

@@ -1,5 +1,6 @@
 import type { Notices } from '#contracts/bridge';
-import type { Locale } from '#messages/text';
+import * as common from '#messages/common';
+import { type Label, type Locale, text, titleCase } from '#messages/text';
 import { SHORTCUTS, type ShortcutAction, type ShortcutBindings, shortcutBinding } from '#shared/shortcuts';
 import { writeFeedback } from './feedback.ts';
 import type { Host } from './host.ts';
@@ -13,76 +14,75 @@ export function refreshMenu(host: Host, recording = false): void {
 }
 
 function applicationMenu(host: Host, locale: Locale, bindings: ShortcutBindings | null): Menu[] {
-  const say = (en: string, ko: string) => (locale === 'ko' ? ko : en);
-  const role = (role: MenuRole, en: string, ko: string): MenuItem => ({ role, label: say(en, ko) });
-  const labelled = (action: ShortcutAction, label: string): Command => ({
-    label,
+  const say = (label: Label) => titleCase(label)({}, { locale });
+  const role = (role: MenuRole, label: Label): MenuItem => ({ role, label: say(label) });
+  const command = (action: ShortcutAction, label: Label, end = ''): Command => ({
+    label: say(label) + end,
     accelerator: bindings ? shortcutBinding(action, bindings) : undefined,
     notice: ['app:command', action] satisfies [keyof Notices, ...Notices['app:command']],
   });
-  const command = (action: ShortcutAction, en: string, ko: string) => labelled(action, say(en, ko));
 
   const app: MenuItem[] = [
-    role('about', 'About Mivex', 'Mivex에 관하여'),
+    role('about', text('About Mivex', 'Mivex에 관하여')),
     'separator',
-    command('settings', 'Settings…', '설정…'),
+    command('settings', common.settings, '…'),
     'separator',
-    role('services', 'Services', '서비스'),
+    role('services', text('Services', '서비스')),
     'separator',
-    role('hide', 'Hide Mivex', 'Mivex 가리기'),
-    role('hideOthers', 'Hide Others', '기타 가리기'),
-    role('unhide', 'Show All', '모두 보기'),
+    role('hide', text('Hide Mivex', 'Mivex 가리기')),
+    role('hideOthers', text('Hide Others', '기타 가리기')),
+    role('unhide', text('Show All', '모두 보기')),
     'separator',
-    role('quit', 'Quit Mivex', 'Mivex 종료'),
+    role('quit', text('Quit Mivex', 'Mivex 종료')),
   ];
   const file: MenuItem[] = [
-    command('import', 'Import Lecture Files…', '강의 자료 가져오기…'),
-    command('commands', 'Search Files, Courses and Commands…', '파일, 수업 및 명령 검색…'),
+    command('import', common.importFiles, '…'),
+    command('commands', common.searchEverything, '…'),
     'separator',
-    role('close', 'Close Window', '윈도우 닫기'),
+    role('close', text('Close Window', '윈도우 닫기')),
   ];
   const edit: MenuItem[] = [
-    command('undo', 'Undo', '실행 취소'),
-    command('redo', 'Redo', '다시 실행'),
+    command('undo', common.undo),
+    command('redo', common.redo),
     'separator',
-    role('cut', 'Cut', '오려두기'),
-    role('copy', 'Copy', '복사하기'),
-    role('paste', 'Paste', '붙여넣기'),
-    role('selectAll', 'Select All', '전체 선택'),
+    role('cut', text('Cut', '오려두기')),
+    role('copy', text('Copy', '복사하기')),
+    role('paste', text('Paste', '붙여넣기')),
+    role('selectAll', text('Select All', '전체 선택')),
     'separator',
-    command('find', 'Find…', '찾기…'),
-    command('find-next', 'Find Next', '다음 찾기'),
-    command('find-previous', 'Find Previous', '이전 찾기'),
+    command('find', text('Find', '찾기'), '…'),
+    command('find-next', text('Find Next', '다음 찾기')),
+    command('find-previous', text('Find Previous', '이전 찾기')),
   ];
   const studyTools = SHORTCUTS.filter(({ id }) => id.startsWith('study-'));
   const view: MenuItem[] = [
-    command('sidebar', 'Toggle Sidebar', '사이드바 보기/가리기'),
+    command('sidebar', text('Toggle Sidebar', '사이드바 보기/가리기')),
     'separator',
-    command('library', 'Library', '라이브러리'),
-    command('timetable', 'Timetable', '시간표'),
-    command('exams', 'My Exams', '내 시험'),
+    command('library', common.library),
+    command('timetable', common.timetable),
+    command('exams', common.myExams),
     'separator',
-    command('home', 'Home', '홈'),
-    command('calendar', 'Calendar', '달력'),
-    command('assistant', 'AI Assistant', 'AI 어시스턴트'),
+    command('home', common.home),
+    command('calendar', common.calendar),
+    command('assistant', common.assistant),
     'separator',
-    ...studyTools.map(({ id, label }) => labelled(id, label({}, { locale }))),
+    ...studyTools.map(({ id, label }) => command(id, label)),
     'separator',
-    role('resetZoom', 'Actual Size', '실제 크기'),
-    role('zoomIn', 'Zoom In', '확대'),
-    role('zoomOut', 'Zoom Out', '축소'),
-    role('togglefullscreen', 'Toggle Full Screen', '전체 화면 전환'),
+    role('resetZoom', text('Actual Size', '실제 크기')),
+    role('zoomIn', common.zoomIn),
+    role('zoomOut', common.zoomOut),
+    role('togglefullscreen', text('Toggle Full Screen', '전체 화면 전환')),
   ];
   const help: MenuItem[] = [
-    command('shortcuts', 'Keyboard Shortcuts…', '키보드 단축키…'),
-    { label: say('Feedback…', '의견 보내기…'), choose: () => writeFeedback(host, locale) },
+    command('shortcuts', common.keyboardShortcuts, '…'),
+    { label: say(text('Feedback…', '의견 보내기…')), choose: () => writeFeedback(host, locale) },
   ];
   return [
     { label: 'Mivex', items: app },
-    { label: say('File', '파일'), items: file },
-    { label: say('Edit', '편집'), items: edit },
-    { label: say('View', '보기'), items: view },
+    { label: say(common.file), items: file },
+    { label: say(text('Edit', '편집')), items: edit },
+    { label: say(text('View', '보기')), items: view },
     { role: 'windowMenu' },
-    { label: say('Help', '도움말'), role: 'help', items: help },
+    { label: say(text('Help', '도움말')), role: 'help', items: help },
   ];
 }

@@ -1,9 +1,9 @@
 import * as common from '#messages/common';
-import { text } from '#messages/text';
+import { type Label, text } from '#messages/text';
 
 const shortcut = <const Id extends string>(
   id: Id,
-  label: ReturnType<typeof text<'', ''>>,
+  label: Label,
   accelerator: string,
   scope: 'app' | 'pdf' | 'cards' = 'app',
 ) => ({ id, label, accelerator, scope });
@@ -11,7 +11,7 @@ const shortcut = <const Id extends string>(
 /** The order decides which conflict is reported first, and the order of the study items in the menu. */
 export const SHORTCUTS = [
   shortcut('settings', common.settings, 'CommandOrControl+,'),
-  shortcut('import', text('Import lecture files', '강의 자료 가져오기'), 'CommandOrControl+O'),
+  shortcut('import', common.importFiles, 'CommandOrControl+O'),
   shortcut('library', common.library, 'CommandOrControl+1'),
   shortcut('timetable', common.timetable, 'CommandOrControl+2'),
   shortcut('exams', common.myExams, 'CommandOrControl+3'),
@@ -32,17 +32,17 @@ export const SHORTCUTS = [
     'CommandOrControl+J',
   ),
   shortcut('shortcuts', common.keyboardShortcuts, 'CommandOrControl+/'),
-  shortcut('study-summary', text('Summary', '요약'), 'CommandOrControl+Alt+1'),
-  shortcut('study-flashcards', text('Flashcards', '플래시카드'), 'CommandOrControl+Alt+3'),
-  shortcut('study-questions', text('Questions', '문제'), 'CommandOrControl+Alt+4'),
+  shortcut('study-summary', common.summary, 'CommandOrControl+Alt+1'),
+  shortcut('study-flashcards', common.flashcards, 'CommandOrControl+Alt+3'),
+  shortcut('study-questions', common.questions, 'CommandOrControl+Alt+4'),
   shortcut('study-tutor', text('File Tutor', '파일 튜터'), 'CommandOrControl+Alt+5'),
-  shortcut('undo', text('Undo', '실행 취소'), 'CommandOrControl+Z'),
-  shortcut('redo', text('Redo', '다시 실행'), 'CommandOrControl+Shift+Z'),
+  shortcut('undo', common.undo, 'CommandOrControl+Z'),
+  shortcut('redo', common.redo, 'CommandOrControl+Shift+Z'),
   shortcut('pdf-select', text('Select tool', '선택 도구'), 'V', 'pdf'),
   shortcut('pdf-text', text('Text tool', '텍스트 도구'), 'T', 'pdf'),
   shortcut('card-flip', text('Flip card', '카드 뒤집기'), 'Space', 'cards'),
-  shortcut('card-previous', text('Previous card', '이전 카드'), 'Left', 'cards'),
-  shortcut('card-next', text('Next card', '다음 카드'), 'Right', 'cards'),
+  shortcut('card-previous', common.previousCard, 'Left', 'cards'),
+  shortcut('card-next', common.nextCard, 'Right', 'cards'),
   shortcut('card-unknown', text('Don’t know', '모르겠어요'), '1', 'cards'),
   shortcut('card-known', text('Know', '알겠어요'), '2', 'cards'),
 ];

@@ -7,7 +7,6 @@ import { Select } from '../kit/Field.tsx';
 import styles from './panel.module.css';
 
 const searchScope = text('Search scope', '검색 범위');
-const semester = text('Semester', '학기');
 const chooseSemester = text('Choose semester', '학기 선택');
 const allCourses = text('All courses', '모든 수업');
 
@@ -43,7 +42,7 @@ export function AssistantScopePicker({ terms, scope, disabled, onSelect }: Assis
     <fieldset className={styles.scope} aria-label={searchScope()} disabled={disabled}>
       <Select
         name="semester"
-        aria-label={semester()}
+        aria-label={common.semester()}
         value={term?.id ?? ''}
         disabled={!terms.length}
         onChange={(event) => selectTerm(event.target.value)}

@@ -20,7 +20,6 @@ const search = text('Search conversations', '대화 검색');
 const noMatches = text('No matching conversations.', '검색 결과가 없어요.');
 const noConversations = text('Your conversations will appear here.', '첫 대화를 시작해 보세요.');
 const chatDeleted = text('Chat deleted.', '대화를 삭제했어요.');
-const undo = text('Undo', '되돌리기');
 
 function useConversationSearch(query: string) {
   const [found, setFound] = useState<{ query: string; entries: ConversationListEntry[] }>();
@@ -106,7 +105,7 @@ export function ConversationHistory({ selected, onNew, onSelect }: ConversationH
         <Remark
           role="status"
           words={chatDeleted()}
-          action={undo()}
+          action={common.undoDeletion()}
           onAction={() => update(deleted, { deleted: false })}
         />
       )}

@@ -25,7 +25,6 @@ const filesFailed = text(
 );
 const resultsLabel = text('Search results', '검색 결과');
 const noResults = text('No results.', '검색 결과가 없어요.');
-const fileTag = text('File', '파일');
 
 /** The commands on offer; the others make sense only by their keys. */
 const commandIcons: Partial<Record<ShortcutAction, LucideIcon>> = {
@@ -69,7 +68,7 @@ function useResults({ terms, onCommand }: CommandPaletteProps) {
       kind: 'file',
       icon: <FileText />,
       name: title,
-      tag: <small>{fileTag()}</small>,
+      tag: <small>{common.file()}</small>,
       words: `${title} ${findCourse(terms, courseId)?.title ?? ''}`,
       choose: () => navigate({ to: '/study/$documentId', params: { documentId: id } }),
     }),

@@ -20,7 +20,7 @@ export const screenNames = {
   timetable: common.timetable,
   library: common.library,
   exams: common.myExams,
-  assistant: text('AI Assistant', 'AI 어시스턴트'),
+  assistant: common.assistant,
   study: text('Study workspace', '학습 공간'),
   settings: common.settings,
 };

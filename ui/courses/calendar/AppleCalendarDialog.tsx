@@ -14,7 +14,6 @@ import { Select } from '../../kit/Field.tsx';
 import { Notice } from '../../kit/Notice.tsx';
 import styles from './calendar.module.css';
 
-const tryAgain = text('Try again', '다시 시도');
 const appleCalendar = text('Apple Calendar', 'Apple 캘린더');
 const connectCalendar = text('Connect Apple Calendar', 'Apple 캘린더 연결');
 const whatIsSent = text(
@@ -166,7 +165,7 @@ function Actions({ status, choice }: DialogPartProps) {
       )}
       {calendars.length === 0 && !isLoading && (
         <Button disabled={busy} onClick={choice.load}>
-          {tryAgain()}
+          {common.tryAgain()}
         </Button>
       )}
     </DialogActions>

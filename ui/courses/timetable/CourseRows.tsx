@@ -14,7 +14,6 @@ import { toastFailure } from '../../kit/toast.tsx';
 import { meetingText } from './layout.ts';
 import styles from './timetable.module.css';
 
-const coursesTitle = text('Courses', '수업');
 const changeColor = text('Change color for {title}', '{title} 색상 변경');
 const classColor = text('Class color', '수업 색상');
 const colorNotSaved = text(
@@ -92,8 +91,8 @@ export function CourseRows({ courses }: { courses: TimetableCourse[] }) {
   const section = useRef<HTMLElement>(null);
   const keepFocus = () => section.current?.focus({ preventScroll: true });
   return (
-    <section ref={section} tabIndex={-1} aria-label={coursesTitle()} className={styles.courses}>
-      <SectionTitle>{coursesTitle()}</SectionTitle>
+    <section ref={section} tabIndex={-1} aria-label={common.courses()} className={styles.courses}>
+      <SectionTitle>{common.courses()}</SectionTitle>
       {courses.map((course) => (
         <ListRow
           key={course.id}

@@ -22,7 +22,6 @@ const words = {
   saved: text('Saved on this Mac', '이 Mac에 저장됨'),
   noSize: text('Size unavailable', '크기 확인 불가'),
   unavailable: text('Unavailable in Drelo.', 'Drelo에서 접근할 수 없어요.'),
-  download: text('Download', '다운로드'),
   downloading: text('Downloading…', '다운로드 중…'),
   downloadInDrelo: text('Download in Drelo', 'Drelo에서 다운로드'),
   open: common.open,
@@ -61,13 +60,13 @@ function DownloadControl({ file, operation: { busy, run } }: ControlsProps) {
     <Button
       variant="outline"
       size="sm"
-      aria-label={`${busy ? words.downloading() : words.download()}: ${title}`}
+      aria-label={`${busy ? words.downloading() : common.download()}: ${title}`}
       disabled={!available}
       aria-disabled={busy} // so that it keeps the focus
       onClick={() => run(() => downloadCourseFile(file))}
     >
       {busy ? <Spinner /> : <Download />}
-      {busy ? words.downloading() : words.download()}
+      {busy ? words.downloading() : common.download()}
     </Button>
   );
 }

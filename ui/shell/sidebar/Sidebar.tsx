@@ -1,5 +1,6 @@
 import { Folder } from 'lucide-react';
 import type { KeyboardEvent } from 'react';
+import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { useMockExamBusyCount } from '../../data/exam-creations.ts';
 import type { LibraryFolder } from '../../data/folders.ts';
@@ -17,7 +18,6 @@ import styles from './Sidebar.module.css';
 
 const sidebarLabel = text('Library navigation', '라이브러리 탐색');
 const navigationLabel = text('Navigation', '탐색');
-const foldersLabel = text('Folders', '폴더');
 
 function moveThroughEntries(event: KeyboardEvent<HTMLElement>) {
   const entries = event.currentTarget.querySelectorAll<HTMLElement>(
@@ -91,8 +91,8 @@ function Folders({ place, folders }: { place: Place; folders: LibraryFolder[] })
   const topLevel = folders.filter(({ courseId, parentFolderId }) => !courseId && !parentFolderId);
   if (!topLevel.length) return null;
   return (
-    <section aria-label={foldersLabel()}>
-      <div className={styles.label}>{foldersLabel()}</div>
+    <section aria-label={common.folders()}>
+      <div className={styles.label}>{common.folders()}</div>
       {topLevel.map(({ id, name }) => (
         <NavItem
           key={id}
