@@ -91,13 +91,16 @@ export const assistantPendingRequest = z.object({
 
 const conversationId = z.optional(z.guid());
 const attachment = z.optional(assistantAttachmentSchema);
-const conversation = { scope: assistantScopeSchema, conversationId };
+const assistantScope = assistantScopeSchema.check(
+  z.refine(({ kind }) => kind !== 'document', 'Use File Tutor for this document.'),
+);
+const conversation = { scope: assistantScope, conversationId };
 
 export const assistantRequestSchema = z.discriminatedUnion('action', [
   z.strictObject({ action: z.literal('history'), ...conversation }),
   z.strictObject({
     action: z.literal('list'),
-    scope: z.optional(assistantScopeSchema),
+    scope: z.optional(assistantScope),
     query: z.optional(textOf(0, 200)),
   }),
   z.strictObject({

@@ -31,8 +31,10 @@ import {
   type UpdateInfo,
 } from './settings.ts';
 
-/** For a request whose answer depends on its action. */
-type ByAction<Answers> = Answers[keyof Answers];
+/** Stands for an answer that depends on the request's action. */
+interface ByAction<Answers> {
+  byAction: Answers;
+}
 
 const nothing = z.undefined();
 const shortcutBindings = z.pipe(z.unknown(), z.transform(validateShortcutBindings));
@@ -86,14 +88,17 @@ export type Sent<Name extends Channel> = z.input<(typeof requests)[Name]['schema
 /** A request as its handler gets it. */
 export type Checked<Name extends Channel> = z.output<(typeof requests)[Name]['schema']>;
 export type Answer<Name extends Channel> = NonNullable<(typeof requests)[Name]['answer']>[0];
+/** By action; none for a request whose answers are all of one kind. */
+export type AnswersByAction<Name extends Channel> =
+  Answer<Name> extends ByAction<infer Answers> ? Answers : never;
 
 type Call<Name extends Channel> = (
   ...request: undefined extends Sent<Name> ? [request?: Sent<Name>] : [request: Sent<Name>]
 ) => Promise<Answer<Name>>;
 
-type CallByAction<Name extends Channel, Answers> = <Action extends keyof Answers>(
+type CallByAction<Name extends Channel> = <Action extends keyof AnswersByAction<Name>>(
   request: Sent<Name> & { action: Action },
-) => Promise<Answers[Action]>;
+) => Promise<AnswersByAction<Name>[Action]>;
 
 /** Returns the function that ends the listening. */
 type Listen<Name extends keyof Notices> = (listener: (...values: Notices[Name]) => void) => () => void;
@@ -138,11 +143,11 @@ export interface MivexBridge {
 
 /** `window.mivexLocal`: the student's data and the work on it. */
 export interface MivexLocalBridge {
-  pdf: CallByAction<'pdf:request', PdfAnswers>;
-  office: CallByAction<'office:request', OfficeAnswers>;
-  tutor: CallByAction<'tutor:request', TutorAnswers>;
-  assistant: CallByAction<'assistant:request', AssistantAnswers>;
-  drelo: CallByAction<'drelo:request', DreloAnswers>;
+  pdf: CallByAction<'pdf:request'>;
+  office: CallByAction<'office:request'>;
+  tutor: CallByAction<'tutor:request'>;
+  assistant: CallByAction<'assistant:request'>;
+  drelo: CallByAction<'drelo:request'>;
   onAssistantProgress: Listen<'assistant:progress'>;
   onDreloChanged: Listen<'drelo:changed'>;
   onDreloSiteClosed: Listen<'drelo:site-closed'>;

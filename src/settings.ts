@@ -29,7 +29,6 @@ export const appleCalendarRequest = z.discriminatedUnion('action', [
   z.object({ action: z.literal('sync') }),
 ]);
 
-export type AppleCalendarRequest = z.infer<typeof appleCalendarRequest>;
 type CalendarError = 'permission' | 'missing' | 'unavailable';
 
 export interface AppleCalendarStatus {

@@ -19,7 +19,7 @@ async function ask(work: (question: AssistantQuestion, requests: Requests) => vo
   const send = vi.fn();
   const handlers = assistantHandlers({ assistant, requests, window: { send } } as unknown as Host);
   const question = { scope: semester, question: '왜?', locale: 'ko', requestId: 'one' } as const;
-  await handlers['assistant:request']({ action: 'ask', ...question });
+  await handlers['assistant:request'].ask({ action: 'ask', ...question });
   return send.mock.calls.map(([, { text }]) => text);
 }
 

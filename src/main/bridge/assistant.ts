@@ -50,39 +50,33 @@ export function assistantHandlers({ assistant, tutor, requests, window }: Host) 
     );
 
   return {
-    'assistant:request'(request) {
-      if (request.scope?.kind === 'document') throw new Error('Use File Tutor for this document.');
-      switch (request.action) {
-        case 'history':
-          return assistant.history(request);
-        case 'list':
-          return assistant.conversations(request.scope, request.query);
-        case 'update':
-          assistant.updateConversation(request, request);
-          return [];
-        case 'cancel':
-          assistant.cancel(request);
-          return [];
-        case 'ask':
-          return answer(request.locale, (context) =>
-            assistant.ask({ ...request, ...progressNotices(window, request) }, context),
-          );
-      }
+    'assistant:request': {
+      history: (request) => assistant.history(request),
+      list: ({ scope, query }) => assistant.conversations(scope, query),
+      update(request) {
+        assistant.updateConversation(request, request);
+        return [];
+      },
+      cancel(request) {
+        assistant.cancel(request);
+        return [];
+      },
+      ask: (request) =>
+        answer(request.locale, (context) =>
+          assistant.ask({ ...request, ...progressNotices(window, request) }, context),
+        ),
     },
-    'tutor:request'(request) {
-      switch (request.action) {
-        case 'history':
-          return tutor.history(request);
-        case 'list':
-          return tutor.conversations(request.scope.id);
-        case 'cancel':
-          tutor.cancel(request);
-          return [];
-        case 'ask': {
-          const { onActivity } = progressNotices(window, request);
-          return answer(request.locale, (context) => tutor.ask({ ...request, onActivity }, context));
-        }
-      }
+    'tutor:request': {
+      history: (request) => tutor.history(request),
+      list: ({ scope }) => tutor.conversations(scope.id),
+      cancel(request) {
+        tutor.cancel(request);
+        return [];
+      },
+      ask(request) {
+        const { onActivity } = progressNotices(window, request);
+        return answer(request.locale, (context) => tutor.ask({ ...request, onActivity }, context));
+      },
     },
   } satisfies Partial<Handlers>;
 }

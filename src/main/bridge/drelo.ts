@@ -1,5 +1,3 @@
-import type { Answer } from '#contracts/bridge';
-import type { DreloRequest } from '#contracts/drelo';
 import { CourseSiteView } from '../drelo/index.ts';
 import type { Host } from '../host.ts';
 import { materialCategories, setMaterialCategory } from '../local/filing/index.ts';
@@ -16,48 +14,40 @@ export function dreloHandlers(host: Host) {
     await desktop.revealFile(files.path('documents', version.path));
   }
 
-  async function answer(request: DreloRequest): Promise<Answer<'drelo:request'>> {
-    switch (request.action) {
-      case 'status':
-        return sync.snapshot();
-      case 'connect':
+  return {
+    'drelo:request': {
+      status: () => sync.snapshot(),
+      connect({ token, remember, siteUrl }) {
         site.close();
         window.send('drelo:site-closed');
-        return sync.connect(request.token, request.remember, request.siteUrl);
-      case 'disconnect':
-        return sync.disconnect();
-      case 'select':
-        return sync.select(request.ids).finally(() => notifications.refresh());
-      case 'sync':
-        sync.start(request.force);
+        return sync.connect(token, remember, siteUrl);
+      },
+      disconnect: () => sync.disconnect(),
+      select: ({ ids }) => sync.select(ids).finally(() => notifications.refresh()),
+      sync({ force }) {
+        sync.start(force);
         return sync.snapshot();
-      case 'set-calendar-ai':
-        return sync.setCalendarAI(request.enabled);
-      case 'set-event-completed':
-        return sync.setEventCompleted(request.eventId, request.completed);
-      case 'open-site':
+      },
+      'set-calendar-ai': ({ enabled }) => sync.setCalendarAI(enabled),
+      'set-event-completed': ({ eventId, completed }) => sync.setEventCompleted(eventId, completed),
+      async 'open-site'() {
         await site.open(sync.siteUrl);
         return sync.snapshot();
-      case 'close-site':
+      },
+      'close-site'() {
         site.close();
         return sync.snapshot();
-      case 'open':
-        await reveal(request.sourceId, request.versionHash);
+      },
+      async open({ sourceId, versionHash }) {
+        await reveal(sourceId, versionHash);
         return sync.snapshot();
-      case 'download':
-        return sync.download(request);
-      case 'convert-office':
-        return requests.run(request.locale, ({ signal }) => sync.convertOffice(request, signal));
-      case 'categories':
-        return materialCategories(database, sync.store.sources(), request.documentIds);
-      case 'set-category':
-        return setMaterialCategory(database, sync.store.sources(), request);
-      case 'ask':
-        return requests.run(request.locale, ({ signal }) => assistant.askCourse(request, signal));
-      default:
-        return request satisfies never;
-    }
-  }
-
-  return { 'drelo:request': answer } satisfies Partial<Handlers>;
+      },
+      download: (request) => sync.download(request),
+      'convert-office': (request) =>
+        requests.run(request.locale, ({ signal }) => sync.convertOffice(request, signal)),
+      categories: ({ documentIds }) => materialCategories(database, sync.store.sources(), documentIds),
+      'set-category': (request) => setMaterialCategory(database, sync.store.sources(), request),
+      ask: (request) => requests.run(request.locale, ({ signal }) => assistant.askCourse(request, signal)),
+    },
+  } satisfies Partial<Handlers>;
 }

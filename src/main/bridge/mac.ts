@@ -3,6 +3,11 @@ import type { Handlers } from './handlers.ts';
 
 export const macHandlers = ({ appleCalendar, notifications }: Host) =>
   ({
-    'calendar:request': (request) => appleCalendar.request(request),
+    'calendar:request': {
+      status: () => appleCalendar.status,
+      list: () => appleCalendar.list(),
+      select: ({ id }) => appleCalendar.select(id),
+      sync: () => appleCalendar.sync(),
+    },
     'notifications:request': (request) => notifications.request(request),
   }) satisfies Partial<Handlers>;

@@ -23,7 +23,12 @@ export function answerRequests(handlers: Handlers, restart: { readonly installin
   function answer(channel: string, value: unknown) {
     const handler = isChannel(channel) && handlers[channel];
     if (!handler) throw new Error('Unknown request.');
-    const run = () => handler(checked(checks[channel].schema, value) as never);
+    const run = () => {
+      const request = checked<z.ZodMiniType>(checks[channel].schema, value) as { action: never };
+      const work: (request: never) => unknown =
+        typeof handler === 'function' ? handler : handler[request.action];
+      return work(request as never);
+    };
     if (uncounted.includes(channel)) return run();
     if (restart.installing) throw new Error('Mivex is restarting for an update.');
     return updateWork.track<unknown>(run);

@@ -1,10 +1,5 @@
 import { z } from 'zod';
-import {
-  type AppleCalendarAnswers,
-  type AppleCalendarRequest,
-  type AppleCalendarStatus,
-  calendarId,
-} from '#contracts/settings';
+import { type AppleCalendarAnswers, type AppleCalendarStatus, calendarId } from '#contracts/settings';
 import { Queue } from '#shared/queue';
 import type { DreloStore } from '../drelo/index.ts';
 import { storedJson } from '../local/checked.ts';
@@ -42,12 +37,27 @@ export class AppleCalendar {
     this.#status = { title: chosen?.title ?? null, syncing: false };
   }
 
-  async request(request: AppleCalendarRequest): Promise<AppleCalendarAnswers[keyof AppleCalendarAnswers]> {
-    if (request.action === 'status') return this.#status;
-    if (request.action === 'list') return this.#list('list').catch(() => ({ error: 'unavailable' }));
+  get status(): AppleCalendarStatus {
+    return this.#status;
+  }
+
+  list(): Promise<AppleCalendarAnswers['list']> {
+    return this.#list('list').catch(() => ({ error: 'unavailable' }));
+  }
+
+  /** Null for no calendar. */
+  select(id: string | null): Promise<AppleCalendarStatus> {
+    return this.#inTurn(() => this.#select(id));
+  }
+
+  sync(): Promise<AppleCalendarStatus> {
+    return this.#inTurn(() => this.#sync());
+  }
+
+  #inTurn(work: () => Promise<AppleCalendarStatus>): Promise<AppleCalendarStatus> {
     return this.#queue.run(async () => {
       try {
-        return await (request.action === 'select' ? this.#select(request.id) : this.#sync());
+        return await work();
       } catch (error) {
         console.error('Could not sync Apple Calendar:', error);
         return this.#announce({ title: this.#status.title, syncing: false, error: 'unavailable' });
@@ -59,7 +69,7 @@ export class AppleCalendar {
   schedule(): void {
     if (!this.#parts.program || this.#status.title === null) return;
     clearTimeout(this.#timer);
-    this.#timer = setTimeout(() => this.request({ action: 'sync' }), SETTLE_MS).unref();
+    this.#timer = setTimeout(() => this.sync(), SETTLE_MS).unref();
   }
 
   stop(): void {

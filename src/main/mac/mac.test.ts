@@ -32,24 +32,24 @@ test('the chosen calendar outlasts refusals, rubbish and a restart, and no entry
   const start = () => new AppleCalendar({ store, program, changed() {} });
   const calendar = start();
   const connected = { title: 'Home', syncing: false };
-  expect(await calendar.request({ action: 'select', id: 'home' })).toEqual(connected);
-  expect(await calendar.request({ action: 'select', id: 'holidays' })).toEqual({
+  expect(await calendar.select('home')).toEqual(connected);
+  expect(await calendar.select('holidays')).toEqual({
     ...connected,
     error: 'missing',
   });
   program.mockResolvedValueOnce({ links: 'rubbish' }).mockRejectedValueOnce(new Error('Timed out'));
-  expect(await calendar.request({ action: 'sync' })).toEqual({ ...connected, error: 'unavailable' });
-  expect(await calendar.request({ action: 'list' })).toEqual({ error: 'unavailable' });
+  expect(await calendar.sync()).toEqual({ ...connected, error: 'unavailable' });
+  expect(await calendar.list()).toEqual({ error: 'unavailable' });
   calendars.access = 2;
-  expect(await calendar.request({ action: 'sync' })).toEqual({ ...connected, error: 'permission' });
+  expect(await calendar.sync()).toEqual({ ...connected, error: 'permission' });
 
   calendars.access = 3;
-  expect(await start().request({ action: 'sync' })).toEqual(connected);
-  expect(await calendar.request({ action: 'select', id: null })).toEqual({ title: null, syncing: false });
-  await calendar.request({ action: 'select', id: 'home' });
+  expect(await start().sync()).toEqual(connected);
+  expect(await calendar.select(null)).toEqual({ title: null, syncing: false });
+  await calendar.select('home');
   expect(state.entries).toMatchObject([{ title: '-e "Essay" · Signals · Time TBD' }]);
   store.replaceEvents(course.id, [{ ...essay, status: 'cancelled' }]);
-  await calendar.request({ action: 'sync' });
+  await calendar.sync();
   expect(state.entries).toEqual([]);
 });
 

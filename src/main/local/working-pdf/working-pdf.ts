@@ -44,7 +44,6 @@ export class WorkingPdf {
 
   execute(request: ReadRequest): Promise<PdfReadResult>;
   execute(request: SaveRequest): Promise<PdfSaveResult>;
-  execute(request: ReadRequest | SaveRequest): Promise<PdfReadResult | PdfSaveResult>;
   execute(request: ReadRequest | SaveRequest) {
     return this.#inTurn(request.id, async () => {
       try {
