@@ -1,11 +1,11 @@
 import { text } from './text.ts';
 
-/** `name` is the converter's. */
+/** `name` is that of the program that converts. */
 export const conversion_failed = text(
   '{name} could not convert this file to PDF. Check the original and try again.',
   '{name}에서 PDF로 변환하지 못했어요. 원본 파일을 열어 확인해 주세요.',
 );
-/** In place of something that can't be drawn. */
+/** Stands in the PDF in place of something that can't be drawn. */
 export const conversion_not_shown = text(
   'Not shown here: see the original file.',
   '표시하지 못했어요. 원본 파일을 확인하세요.',

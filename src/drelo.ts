@@ -84,7 +84,7 @@ export type DreloAnswers = OtherAnswers &
   Record<Exclude<DreloRequest['action'], keyof OtherAnswers>, DreloSnapshot>;
 
 export interface DreloCourse {
-  /** Of its row in `courses`. */
+  /** The id of its row in `courses`. */
   id: string;
   remoteId: number;
   title: string;
@@ -127,7 +127,7 @@ export interface DreloSource {
   replacedIds?: string[];
   mime: string;
   sizeBytes?: number;
-  /** The current one last. */
+  /** The newest last. */
   versions: SourceVersion[];
   error: string | null;
   downloadDeferred?: boolean;
@@ -137,7 +137,7 @@ export interface DreloSource {
   folderId?: string | null;
 }
 
-/** Of all its versions, the oldest first. */
+/** The documents of all its versions, the oldest first. */
 export const documentIdsOf = ({ versions }: DreloSource) =>
   versions.flatMap(({ documentIds }) => documentIds);
 

@@ -1,4 +1,4 @@
-// The forms that many requests give their fields.
+// Schemas of fields that many requests share.
 import * as z from 'zod/mini';
 
 export const MAX_FILE_BYTES = 100 * 1024 * 1024;

@@ -80,7 +80,7 @@ export interface MockExamQuestionView {
   points: number;
   sourceTitle: string | null;
   sourcePage: number | null;
-  /** These two only once the latest run is submitted, and in the answer key. */
+  /** This and the rationale are sent only with the answer key, or once the latest run is submitted. */
   answer?: string;
   rationale?: string | null;
 }

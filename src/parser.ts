@@ -38,7 +38,7 @@ export const parserEntry = 'answerParserCall';
 /** Under this path the page fetches the bytes of a request, and puts those of its answer, range by range. */
 export const parserBytesPath = '/bytes/';
 
-/** A record on its way: its plain fields, and for each field of bytes the path at which they wait. */
+/** A record as it is sent: its plain fields, and for each field of bytes the path to fetch them from. */
 export interface PackedRecord {
   values: Record<string, unknown>;
   paths: Record<string, string>;
@@ -47,7 +47,7 @@ export interface PackedRecord {
 /** A failure is returned, because one that is thrown would lose its code on the way. */
 export type ParserReply = PackedRecord | { failure: PlainFailure };
 
-/** Piece by piece into its place: `arrayBuffer()` would hold a large file twice or more. */
+/** Copies each piece straight into the result: `arrayBuffer()` would hold a large file twice or more. */
 export async function readBytes(
   { headers, body }: Request | Response,
   bytes: Uint8Array = new Uint8Array(Number(headers.get('content-length'))),

@@ -78,14 +78,14 @@ export interface PdfReadResult extends PdfState {
  */
 export const PDF_ROUTE = '/pdfs/';
 export const PDF_STATE_HEADER = 'x-mivex-pdf-state';
-/** Asked with `?page=`, the answer begins with so many bytes of a small PDF in which only that page has content. */
+/** With `?page=`, a small PDF with only that page's content comes first. This header gives its length. */
 export const OPENING_PAGE_HEADER = 'x-mivex-opening-page';
 
 export interface PdfSaveResult {
   revision: string;
 }
 
-/** A page's marks, each kind as the JSON text that is stored: on its way, nobody takes thousands of points apart. */
+/** A page's marks, each kind as the stored JSON text, so that the host needn't parse thousands of points. */
 export interface StoredMarks {
   strokes: string;
   texts: string;
@@ -95,12 +95,12 @@ export interface StoredMarks {
 export interface MarksAnswer {
   /** The SHA-256 of the marks. */
   hash: string;
-  /** Missing while they are those that the request names as known: a full page takes long to arrive. */
+  /** Missing when the page has them already, by the hash in its request: a full page takes long to send. */
   marks?: StoredMarks;
 }
 
 export interface KeptThumbnail {
-  /** Of the stored file as it is now. A new picture is kept under it. */
+  /** The stored file's present revision. A new picture is stored with it. */
   revision: string;
   /** Missing unless it was drawn from that revision. */
   picture?: { width: number; jpeg: Uint8Array };
@@ -118,5 +118,5 @@ export interface PdfAnswers {
   reveal: PdfSaveResult;
 }
 
-/** How the names of the stamps begin that hold the student's marks in a stored PDF. */
+/** Begins the name of each stamp that holds the student's marks in a stored PDF. */
 export const OWN_STAMP_PREFIX = 'mivex:';

@@ -30,7 +30,7 @@ export const questionTypesSchema = (refusal: string) =>
     )
     .check(z.minLength(1, refusal));
 
-/** Without one, the request's own language counts. */
+/** When it is missing, the language of the request is used. */
 export const studyLanguageSchema = z.catch(z.optional(localeSchema), undefined);
 
 const pagePaths = (refusal: string) =>

@@ -22,7 +22,7 @@ export const replaceLiterals = (text: string, replace: (literal: string) => stri
     })
     .join('');
 
-/** Changes an answer while its code and formulas are out of sight. */
+/** Changes an answer, but not its code and formulas. */
 export function outsideLiterals(text: string, change: (prose: string) => string): string {
   let tag = 'MIVEX_LITERAL_';
   while (text.includes(tag)) tag += '_';

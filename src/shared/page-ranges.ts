@@ -2,7 +2,7 @@
 
 export const PAGES_PER_UPLOAD_PART = 100;
 
-/** By its count, which ends there although another program may have added pages since. */
+/** A stored count never passes the limit, though another program may have added pages beyond it. */
 export const mayHavePage = (pageCount: number, page: number) =>
   page <= pageCount || pageCount === PAGES_PER_UPLOAD_PART;
 

@@ -1,4 +1,4 @@
-// The PDF engine believes a file's table of cross-references: what that misplaces is a blank page, or none.
+// The PDF engine trusts a file's cross-reference table: a page that the table misplaces is blank or missing.
 
 /** With this at its end, a file has no table, and the engine looks for every object itself. */
 export const NO_TABLE = new TextEncoder().encode('\nstartxref\n0\n%%EOF\n');
@@ -10,8 +10,8 @@ interface Engine {
 }
 
 /**
- * How many bytes to open of a file of `size` that has `NO_TABLE` behind it in the engine's memory. A search
- * is better, unless it finds fewer pages: only the table finds packed objects that are encrypted.
+ * The file lies in the engine's memory with `NO_TABLE` behind it. Returns the length to open: with
+ * `NO_TABLE`, unless that finds fewer pages. Encrypted object streams are found only by the file's own table.
  */
 export function lengthToOpen(
   engine: Engine,

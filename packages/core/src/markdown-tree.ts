@@ -24,7 +24,7 @@ export const parseMarkdown = (markdown: string): MarkdownNode => parser.parse(ma
 
 /** A node and all that is inside it, in document order. */
 export function* nodesOf(root: MarkdownNode): Generator<MarkdownNode> {
-  // A list of our own, since quotes can nest deeper than calls can.
+  // Not recursive: deeply nested quotes would overflow the call stack.
   const waiting = [root];
   for (let node = waiting.pop(); node; node = waiting.pop()) {
     yield node;
