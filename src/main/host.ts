@@ -17,11 +17,8 @@ import type { DesktopUpdates, UpdateFeed, UpdateRestart } from './updates/index.
 export interface Host {
   desktop: Desktop;
   window: MainWindow;
-  userData: string;
   /** The folder of the built page. */
   assetRoot: string;
-  /** Carries every request to the outside. It has no time limit and follows no redirect. */
-  fetch: typeof fetch;
   database: LocalDatabase;
   files: LocalFiles;
   workingPdf: WorkingPdf;
@@ -43,7 +40,10 @@ export interface Host {
 }
 
 /** What differs between real use, the demo and the tests. */
-export interface Surroundings extends Pick<Host, 'userData' | 'assetRoot' | 'fetch'> {
+export interface Surroundings extends Pick<Host, 'assetRoot'> {
+  userData: string;
+  /** Carries every request to the outside. It has no time limit and follows no redirect. */
+  fetch: typeof fetch;
   platform: Platform;
   updateFeed?: UpdateFeed;
   /** In place of the Mac's own. */

@@ -1,6 +1,6 @@
 import { ContextMenu as Context } from '@base-ui/react/context-menu';
 import { Menu } from '@base-ui/react/menu';
-import { Check, ChevronRight } from 'lucide-react';
+import { Check } from 'lucide-react';
 import type { ReactElement, ReactNode } from 'react';
 import { text } from '#messages/text';
 import { classes } from './classes.ts';
@@ -15,18 +15,12 @@ interface ContentProps extends Placement, Pick<Menu.Popup.Props, 'finalFocus'> {
   children: ReactNode;
 }
 
-/** An open menu lies outside the page's own landmarks. Its submenus lie within it. */
+/** An open menu lies outside the page's own landmarks. */
 const landmark = () => ({ role: 'region', 'aria-label': menu() });
 
-function DropdownMenuContent({
-  isSubmenu,
-  className,
-  finalFocus,
-  children,
-  ...placement
-}: ContentProps & { isSubmenu?: boolean }) {
+function DropdownMenuContent({ className, finalFocus, children, ...placement }: ContentProps) {
   return (
-    <Menu.Portal {...(isSubmenu ? {} : landmark())}>
+    <Menu.Portal {...landmark()}>
       <Menu.Positioner className={styles.positioner} {...placement}>
         <Menu.Popup
           data-slot="dropdown-menu-content"
@@ -107,18 +101,4 @@ export function DropdownMenuLabel({ inset, children }: { inset?: boolean; childr
 
 export function DropdownMenuSeparator() {
   return <Menu.Separator className={styles.menuSeparator} />;
-}
-
-export function Submenu(props: { label: ReactNode; disabled?: boolean; children: ReactNode }) {
-  return (
-    <Menu.SubmenuRoot>
-      <Menu.SubmenuTrigger className={styles.menuItem} disabled={props.disabled}>
-        {props.label}
-        <ChevronRight size={14} />
-      </Menu.SubmenuTrigger>
-      <DropdownMenuContent isSubmenu sideOffset={4} alignOffset={-4}>
-        {props.children}
-      </DropdownMenuContent>
-    </Menu.SubmenuRoot>
-  );
 }

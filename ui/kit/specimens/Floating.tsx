@@ -14,7 +14,6 @@ import {
   DropdownMenuItem,
   DropdownMenuLabel,
   DropdownMenuSeparator,
-  Submenu,
 } from '../Menu.tsx';
 import { Popover } from '../Popover.tsx';
 import { Sheet } from '../Sheet.tsx';
@@ -28,12 +27,9 @@ const rows = (
   <>
     <DropdownMenuItem onSelect={say('Opened')}>Open file</DropdownMenuItem>
     <ShowOriginalInFinderItem reveal={() => Promise.reject(new Error('The original is gone.'))} />
-    <Submenu label="Move to">
-      <DropdownMenuItem onSelect={say('Moved')}>Algorithms</DropdownMenuItem>
-      <DropdownMenuItem onSelect={say('Moved')} disabled>
-        Signals and Systems
-      </DropdownMenuItem>
-    </Submenu>
+    <DropdownMenuItem onSelect={say('Moved')} disabled>
+      Move to Signals and Systems
+    </DropdownMenuItem>
     <DropdownMenuSeparator />
     <DropdownMenuLabel>Order</DropdownMenuLabel>
     <DropdownMenuItem onSelect={say('By date')} checked>

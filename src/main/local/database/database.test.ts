@@ -209,6 +209,8 @@ describe('upserts', () => {
     );
     expect(row.strokes).toEqual(strokes);
     expect(row.updated_at).not.toBe('2020');
+    const unknown = () => database.mutate('annotations', key, 'upsert', 'page_no, constructor');
+    expect(unknown).toThrow('Unknown local column');
   });
 
   test('finished notes are as old as their sources, and outlive a failed attempt', () => {

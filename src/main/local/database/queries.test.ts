@@ -67,6 +67,7 @@ test.each([
   [{ table: 'local_preferences' }, 'Unknown local table'],
   [{ table: 'mock_exam_questions' }, 'Local operation is not permitted'],
   [{ table: 'document_notes', action: 'delete' }, 'Local operation is not permitted'],
+  [{ table: 'annotations', action: 'upsert', values: {} }, 'Local operation is not permitted'],
   [{ table: 'mock_exams', select: 'mock_exam_questions(answer)' }, 'Local relation is not permitted'],
   [{ select: 'constructor' }, 'Unknown local column'],
   [{ select: '*, title' }, 'Unknown local column'],
@@ -95,10 +96,6 @@ test.each([
   [
     { table: 'annotations', action: 'upsert', values: {}, onConflict: 'page_no) DO NOTHING --' },
     'onConflict',
-  ],
-  [
-    { table: 'annotations', action: 'upsert', values: {}, onConflict: 'page_no, constructor' },
-    'Unknown local column',
   ],
 ])('%j is refused and changes nothing', (query, message) => {
   const { database } = openLibrary();

@@ -40,7 +40,7 @@ const settings: { [Table in TableName]: Settings<Row<Table>> } = {
   documents: { rendererAccess: edit, defaults: { page_count: 0 } },
   folders: { rendererAccess: edit },
   annotations: {
-    rendererAccess: ['select', 'upsert'],
+    rendererAccess: read, // the page writes marks through the working PDF alone
     defaults: { strokes: [], texts: [], highlights: [] },
     unique: [['document_id', 'page_no']],
   },

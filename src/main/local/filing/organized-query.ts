@@ -22,7 +22,7 @@ export function executeOrganizedQuery(
   if (movesDocuments(query)) return moveForGood(database, query);
   const organize = () => organizeCourseMaterials(database, materials.sources(), materials.activeCourseIds());
   if (query.action === 'select') organize();
-  if (query.action !== 'insert' && query.action !== 'upsert') return database.execute(query);
+  if (query.action !== 'insert') return database.execute(query);
   // Together: after a failure, the page takes back the file that the row names.
   return database.durably(() => {
     const result = database.execute(query);
