@@ -90,4 +90,4 @@ export async function openChatGPT({ renderPdf = vi.fn() }: { renderPdf?: RenderP
 export type OpenChatGPT = Awaited<ReturnType<typeof openChatGPT>>;
 
 /** The stand-in's tokens last an hour. */
-export const letPass = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);
+export const advanceClock = (seconds: number) => vi.setSystemTime(Date.now() + seconds * 1000);

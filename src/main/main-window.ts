@@ -127,11 +127,11 @@ export class MainWindow {
 
   async #saveAndClose(locale: () => Locale): Promise<void> {
     this.#closing = true;
-    if ((await this.saveOnClose()) || (await this.#givesEditsUp(locale()))) this.close();
+    if ((await this.saveOnClose()) || (await this.#confirmDiscard(locale()))) this.close();
     else this.#closing = false;
   }
 
-  async #givesEditsUp(locale: Locale): Promise<boolean> {
+  async #confirmDiscard(locale: Locale): Promise<boolean> {
     const button = await this.ask({
       message: notSaved({}, { locale }),
       detail: choice({}, { locale }),

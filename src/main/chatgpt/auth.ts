@@ -32,7 +32,7 @@ export class ChatGPTAuth {
   readonly #identity: IdentityService;
   readonly #refreshing = new Map<string, Promise<string>>();
   /** Saved accounts that could not be reconnected: the next sign-in replaces them. */
-  readonly #beyondRepair = new Set<string>();
+  readonly #unrecoverable = new Set<string>();
   #signIn: AbortController | undefined;
   #refused = '';
 
@@ -53,7 +53,7 @@ export class ChatGPTAuth {
     try {
       await this.connect(known.id);
     } catch (error) {
-      if (!(error instanceof CancelledError)) this.#beyondRepair.add(known.id);
+      if (!(error instanceof CancelledError)) this.#unrecoverable.add(known.id);
       throw error;
     }
   }
@@ -121,7 +121,7 @@ export class ChatGPTAuth {
       clientId = grant.clientId;
       const registration = await Promise.race([ended, redeem(this.#identity, grant, attempt, signal)]);
       signal.throwIfAborted();
-      const known = this.#admit(registration, attempt);
+      const known = this.#saveAccount(registration, attempt);
       server.close(200, known ? browserTexts.handedOver : browserTexts.connected);
       return known;
     } catch (error) {
@@ -148,21 +148,21 @@ export class ChatGPTAuth {
   }
 
   /** Saves the account, unless it is a second registration of a saved one: then it returns that one. */
-  #admit(registration: ChatGPTRegistration, attempt: Attempt): ChatGPTRegistration | undefined {
+  #saveAccount(registration: ChatGPTRegistration, attempt: Attempt): ChatGPTRegistration | undefined {
     const { registrations } = this.vault.state;
     if (registrations.some(({ id, subject }) => id === registration.id && subject !== registration.subject)) {
       throw new Error('Account identity mismatch.');
     }
     const others = registrations.filter(({ id }) => id !== registration.id);
     const twins = attempt.account ? [] : others.filter((saved) => isSameStudent(saved, registration));
-    const known = twins.find(({ id }) => !this.#beyondRepair.has(id));
+    const known = twins.find(({ id }) => !this.#unrecoverable.has(id));
     if (known) return known;
     this.vault.save({
       registrations: [...others.filter((saved) => !twins.includes(saved)), registration],
       pendingClientId: undefined,
       activeId: registration.id,
     });
-    this.#beyondRepair.delete(registration.id);
+    this.#unrecoverable.delete(registration.id);
     return undefined;
   }
 
@@ -177,7 +177,7 @@ export class ChatGPTAuth {
       throw new Error('Your ChatGPT connection changed. Please try again.');
     }
     const renewed = credentials(tokens, previous);
-    this.vault.keepRenewed(id, renewed);
+    this.vault.setRenewed(id, renewed);
     return renewed.accessToken;
   }
 }

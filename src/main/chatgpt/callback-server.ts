@@ -41,9 +41,9 @@ export class CallbackServer {
   close(status: number, text: string): void {
     this.#accept = undefined;
     this.#server.close();
-    const hangUp = () => this.#server.closeAllConnections();
-    if (!this.#browser || this.#browser.closed) hangUp();
-    else answer(this.#browser.once('close', hangUp), status, text);
+    const closeConnections = () => this.#server.closeAllConnections();
+    if (!this.#browser || this.#browser.closed) closeConnections();
+    else answer(this.#browser.once('close', closeConnections), status, text);
   }
 
   #receive({ method, url = '', headers }: IncomingMessage, response: ServerResponse): void {

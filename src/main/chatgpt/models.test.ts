@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { latch } from '../../../test/latch.ts';
-import { letPass, openChatGPT } from '../../../test/open-chatgpt.ts';
+import { advanceClock, openChatGPT } from '../../../test/open-chatgpt.ts';
 import { listModels } from './index.ts';
 
 const only = (slug: string) =>
@@ -11,18 +11,18 @@ test('the list is kept for five minutes, then renewed without making anyone wait
   await signInAs('garam');
   const [models] = await Promise.all([listModels(auth), listModels(auth)]);
   expect(models.map(({ name }) => name)).toEqual(['Sol', 'Luna', 'Terra']);
-  letPass(290);
+  advanceClock(290);
   await listModels(auth);
   expect(sentTo('/models')).toHaveLength(1);
 
-  letPass(20);
+  advanceClock(20);
   outside.answerNext('/models', () => new Response(null, { status: 500 }));
   expect(await listModels(auth)).toEqual(models);
   await expect(listModels(auth, { refresh: true })).rejects.toThrow('could not finish');
   expect(await listModels(auth)).toEqual(models);
   expect(sentTo('/models')).toHaveLength(2);
 
-  letPass(31);
+  advanceClock(31);
   outside.answerNext('/models', () => only('newer'));
   expect(await listModels(auth)).toEqual(models);
   await expect.poll(() => listModels(auth)).toEqual([{ id: 'newer', name: 'newer' }]);

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import { ISSUER } from '#contracts/build-settings';
 import { latch } from '../../../test/latch.ts';
-import { letPass, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
+import { advanceClock, type OpenChatGPT, openChatGPT } from '../../../test/open-chatgpt.ts';
 import { isInvalidGrant, listModels } from './index.ts';
 
 const renewed = { access_token: 'new', refresh_token: 'newer', token_type: 'BEARER', expires_in: 3600 };
@@ -11,7 +11,7 @@ const status = (code: number) => () => new Response(null, { status: code });
 async function nearExpiry() {
   const student = await openChatGPT();
   const id = await student.signInAs('garam');
-  letPass(3550);
+  advanceClock(3550);
   return { ...student, id };
 }
 
@@ -46,7 +46,7 @@ test('quitting gives up on a refresh after three seconds', async () => {
   const student = await openChatGPT();
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'], shouldAdvanceTime: true });
   await student.signInAs('garam');
-  letPass(3550);
+  advanceClock(3550);
   const refresh = holdRefresh(student);
   student.auth.accessToken().catch(() => {});
   await refresh.asked;
@@ -121,11 +121,11 @@ test('a token that may not be renewed yet is used to its last second', async () 
   const { auth, signInAs } = await openChatGPT();
   await signInAs('garam', { forged: { answer: { earliest_refresh_at: Date.now() / 1000 + 4000 } } });
   const token = await auth.accessToken();
-  letPass(3550);
+  advanceClock(3550);
   expect(await auth.accessToken()).toBe(token);
-  letPass(60);
+  advanceClock(60);
   await expect(auth.accessToken()).rejects.toThrow('ChatGPT is not ready to renew yet.');
-  letPass(400);
+  advanceClock(400);
   expect(await auth.accessToken()).not.toBe(token);
 });
 

@@ -110,7 +110,7 @@ export class CredentialVault {
   }
 
   /** Renewed tokens are kept even when the disk fails: the old ones are spent. */
-  keepRenewed(id: string, credentials: ChatGPTCredentials): void {
+  setRenewed(id: string, credentials: ChatGPTCredentials): void {
     this.#state = { ...this.#state, registrations: this.#withCredentials(id, credentials) };
     this.#unsaved = true;
     this.saveRenewed();

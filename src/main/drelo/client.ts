@@ -79,7 +79,7 @@ export class DreloClient {
       if (!this.#allows(url, purpose)) {
         throw new Error(`Drelo returned an unsupported source address (${url.protocol}//${url.host}).`);
       }
-      const answer = await this.#askPatiently(url, purpose);
+      const answer = await this.#requestWithRetries(url, purpose);
       if (answer.ok) return answer;
       discard(answer);
       if (!redirectStatuses.includes(answer.status)) {
@@ -98,7 +98,7 @@ export class DreloClient {
     return isPlainHttps(url) && url.origin === this.origin && url.pathname.startsWith('/api/v1/');
   }
 
-  async #askPatiently(url: URL, purpose: Purpose): Promise<Response> {
+  async #requestWithRetries(url: URL, purpose: Purpose): Promise<Response> {
     for (let attempt = 0; ; attempt++) {
       const answer = await this.#ask(url, purpose);
       if (!busyStatuses.includes(answer.status) || attempt === MAX_ATTEMPTS - 1) return answer;

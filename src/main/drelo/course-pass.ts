@@ -69,7 +69,7 @@ export class CoursePass {
     const modules = await this.#attemptIfOpen('Modules', () => this.#readModules());
     // Not after a failure, nor in a course that is closed as a whole: the site would be asked hundreds of times.
     const isOpen = files !== undefined && Boolean(files || pages || modules);
-    if (isOpen) this.#askAfterKnownFiles();
+    if (isOpen) this.#recheckKnownFiles();
     await this.#readFiles(files ?? [], courseFiles);
 
     // Pages may stand in a module alone, and files behind any link: only now is it known which are gone.
@@ -143,7 +143,7 @@ export class CoursePass {
   }
 
   /** A file that isn't listed needn't be gone: it may have been replaced, or its link stand in what is closed now. */
-  #askAfterKnownFiles(): void {
+  #recheckKnownFiles(): void {
     for (const { kind, available, error, remoteId } of this.#store.sources(this.#course.id)) {
       // A locked file has an error, and may be replaced before it is open again.
       if (kind === 'file' && (available || error)) this.#attachedFileIds.add(remoteId);

@@ -56,7 +56,7 @@ export function restoreCourseLibrary(database: LocalDatabase, courseId: string):
   const layout = saved ? storedJson(layoutSchema, saved) : categoryLayout(database, courseId);
   if (!layout) return;
 
-  const giveBack = (table: 'folders' | 'documents', container: string, places: Layout['folders']) =>
+  const restorePlaces = (table: 'folders' | 'documents', container: string, places: Layout['folders']) =>
     database.db
       .prepare(
         `UPDATE ${table} SET course_id=:courseId WHERE course_id IS NULL AND (
@@ -68,9 +68,9 @@ export function restoreCourseLibrary(database: LocalDatabase, courseId: string):
 
   database.transaction(() => {
     let restored: number;
-    do restored = giveBack('folders', 'parent_folder_id', layout.folders);
+    do restored = restorePlaces('folders', 'parent_folder_id', layout.folders);
     while (restored > 0); // each round opens the way for the level below
-    giveBack('documents', 'folder_id', layout.documents);
+    restorePlaces('documents', 'folder_id', layout.documents);
     database.setPreference(key, '');
   });
 }

@@ -21,7 +21,7 @@ const isWritten = (value: unknown) => typeof value === 'string' && value.trim() 
 const hasItems = (value: unknown) => Array.isArray(value) && value.length > 0;
 const isOneOf = (value: unknown, ...choices: unknown[]) => choices.includes(value);
 
-function meantPrior({ prior, answer, evidence, parts }: Members): unknown {
+function normalizePrior({ prior, answer, evidence, parts }: Members): unknown {
   if (!isObject(prior) || isWritten(prior.turnId)) return prior ?? undefined;
   const standsAlone =
     answer === undefined || isWritten(answer) || isOneOf(evidence, 'course', 'file') || hasItems(parts);
@@ -32,7 +32,7 @@ function meantPrior({ prior, answer, evidence, parts }: Members): unknown {
   return standsAlone || isBlank ? undefined : prior;
 }
 
-function meantCoverage({ coverage, intent }: Members): unknown {
+function normalizeCoverage({ coverage, intent }: Members): unknown {
   if (!isObject(coverage)) return coverage ?? undefined;
   const { kind, ...details } = coverage;
   if (kind === 'clarify' && isOneOf(intent, 'official', 'personal')) return undefined;
@@ -54,7 +54,7 @@ const isAnsweredLater = ({ coverage, prior, evidence, intent, safety, tools, par
 
 function normalizeAssistantPlan(value: unknown, isDependent = false): unknown {
   if (!isObject(value)) return value;
-  const plan: Members = { ...value, prior: meantPrior(value), coverage: meantCoverage(value) };
+  const plan: Members = { ...value, prior: normalizePrior(value), coverage: normalizeCoverage(value) };
   if (plan.prior === undefined) delete plan.prior;
   if (plan.coverage === undefined) delete plan.coverage;
   if (isAbsent(plan.answer) && (isDependent || isAnsweredLater(plan))) plan.answer = '';

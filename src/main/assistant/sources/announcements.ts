@@ -25,7 +25,7 @@ const generic = new Set(
 );
 
 /** Two letters say little, and two Korean syllables are a whole word. */
-const isTelling = (word: string) => word.length > 2 || /^[가-힣]{2}$/.test(word);
+const isDistinctive = (word: string) => word.length > 2 || /^[가-힣]{2}$/.test(word);
 
 const exam = /\b(?:exam|midterm|final)\b|시험|중간|기말/i;
 const particularExams = [/\bmidterm\b|중간/i, /\bfinal\b|기말/i];
@@ -55,7 +55,7 @@ function inRotation(ranked: DreloSource[], { courses }: CourseSelection): DreloS
 /** What `search_announcements` returns. */
 export function assistantAnnouncements(store: DreloStore, selection: CourseSelection, query: string) {
   const terms = [...new Set(words(query).map(stemOf))].filter(
-    (word) => isTelling(word) && !generic.has(word),
+    (word) => isDistinctive(word) && !generic.has(word),
   );
   const eventsFrom = eventsByRecord(eventsOf(store, selection));
   const ranked = recordsOf(store, selection, 'announcement')

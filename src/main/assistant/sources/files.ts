@@ -239,7 +239,8 @@ function matchesToken(term: string, token: string): boolean {
 }
 
 /** Joined for a search, with numbers written alike: "02" becomes "2". */
-const inRow = (tokens: string[]) => ` ${tokens.map((token) => token.replace(/^0+(?=\d)/, '')).join(' ')} `;
+const joinTokens = (tokens: string[]) =>
+  ` ${tokens.map((token) => token.replace(/^0+(?=\d)/, '')).join(' ')} `;
 
 /** The sources whose titles hold every word of the query. "2.2" is one word: it isn't found in "2.1". */
 export function matchAssistantFiles<Source extends { title: string }>(
@@ -248,13 +249,13 @@ export function matchAssistantFiles<Source extends { title: string }>(
 ): Source[] {
   const terms = titleTokens(query.replace(/\b(?:files?|documents?)\b/gi, ' '));
   if (!terms.length) return sources;
-  const sections = (query.match(/\d+(?:\.\d+)+/g) ?? []).map((section) => inRow(section.split('.')));
+  const sections = (query.match(/\d+(?:\.\d+)+/g) ?? []).map((section) => joinTokens(section.split('.')));
   const namesPart = appendedNumbers.test(query);
   return sources.filter(({ title }) => {
     const tokens = titleTokens(namesPart ? title : title.replace(appendedNumbers, ''));
     return (
       terms.every((term) => tokens.some((token) => matchesToken(term, token))) &&
-      sections.every((section) => inRow(tokens).includes(section))
+      sections.every((section) => joinTokens(tokens).includes(section))
     );
   });
 }

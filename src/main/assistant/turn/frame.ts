@@ -17,7 +17,7 @@ const MESSAGE_LENGTH = 2400;
 const CATALOGUE_COURSES = 128;
 
 /** Runs `work` with one account and one model for all its calls. */
-export async function inTurn<Result>(
+export async function withTurn<Result>(
   parts: AssistantParts,
   asked: AssistantQuestion,
   work: (turn: Turn) => Promise<Result>,

@@ -16,7 +16,7 @@ import {
 import { type Evidence, type Outcome, queryOf, type Round, type Step, type Turn } from '../state.ts';
 import { publish, reviewDraft } from './finish.ts';
 import { answerAboutPrior, continuePending } from './follow-ups.ts';
-import { inTurn, openRound } from './frame.ts';
+import { openRound, withTurn } from './frame.ts';
 import { fixedAnswer } from './gates.ts';
 import { answerParts } from './multipart.ts';
 import { planQuestion } from './planner.ts';
@@ -24,7 +24,7 @@ import { beginLookups, runTools } from './tools.ts';
 
 /** Answers one question of a conversation. Nothing is returned, or shown as final, before it is checked. */
 export function answerWithTools(parts: AssistantParts, asked: AssistantQuestion): Promise<AssistantReply> {
-  return inTurn(parts, asked, async (turn) => {
+  return withTurn(parts, asked, async (turn) => {
     const plan = await planQuestion(turn);
     const urgent = urgentSafetyOf(plan);
     if (urgent) return publish(turn, safetyAnswer(urgent, turn.locale));

@@ -3,7 +3,7 @@ import { digestJson } from '../../local/digest.ts';
 import { assignmentEvents, replacedSourceId } from './deadlines.ts';
 import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarCache } from './schemas.ts';
-import { saysLess } from './verify.ts';
+import { isOutdated } from './verify.ts';
 
 const DEADLINE_IN_DOUBT =
   'A previous announcement changed this deadline. The latest sources need verification.';
@@ -15,7 +15,7 @@ const revisionOf = ({ text, dueAt, updatedAt, available }: DreloSource) =>
 export const sourceRevisions = (sources: DreloSource[]) =>
   Object.fromEntries(sources.map((source) => [source.id, revisionOf(source)]));
 
-function inDoubt({ endTime: _, ...event }: DreloEvent, detail: string): DreloEvent {
+function asUnconfirmed({ endTime: _, ...event }: DreloEvent, detail: string): DreloEvent {
   return {
     ...event,
     date: null,
@@ -35,18 +35,20 @@ export function calendarFallback(sources: DreloSource[], cache: CalendarCache | 
       .filter((source) => named.has(source.id) && cache?.revisions[source.id] === revisionOf(source))
       .map(({ id }) => id),
   );
-  const holds = ({ sourceId, supersedesSourceId }: DreloEvent) =>
+  const isStillValid = ({ sourceId, supersedesSourceId }: DreloEvent) =>
     unchanged.has(sourceId) && (!supersedesSourceId || unchanged.has(supersedesSourceId));
 
   const deadlines = assignmentEvents(sources).flatMap((deadline) => {
     const override = earlier.find(
-      (event) => replacedSourceId(event) === deadline.sourceId && !saysLess(event, deadline),
+      (event) => replacedSourceId(event) === deadline.sourceId && !isOutdated(event, deadline),
     );
     if (!override) return deadline;
-    return holds(override) ? [] : inDoubt(deadline, DEADLINE_IN_DOUBT);
+    return isStillValid(override) ? [] : asUnconfirmed(deadline, DEADLINE_IN_DOUBT);
   });
   const announced = earlier.map((event) =>
-    holds(event) ? recoverCalendarRange(event, byId.get(event.sourceId)) : inDoubt(event, SOURCE_CHANGED),
+    isStillValid(event)
+      ? recoverCalendarRange(event, byId.get(event.sourceId))
+      : asUnconfirmed(event, SOURCE_CHANGED),
   );
   return [...deadlines, ...announced];
 }

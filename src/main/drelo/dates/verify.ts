@@ -29,11 +29,13 @@ export function verifyEvents(answer: CalendarAnswer, sources: DreloSource[]): Dr
   const events = [...merged.values()];
   const replaced = new Set(checked.map(replacedSourceId));
   const deadlines = assignmentEvents(sources).filter(
-    (due) => !replaced.has(due.sourceId) || events.some((event) => saysLess(event, due)),
+    (due) => !replaced.has(due.sourceId) || events.some((event) => isOutdated(event, due)),
   );
   const announced = events.filter(
     (event) =>
-      !deadlines.some((due) => (event.status === 'confirmed' && saysLess(event, due)) || repeats(event, due)),
+      !deadlines.some(
+        (due) => (event.status === 'confirmed' && isOutdated(event, due)) || isDuplicate(event, due),
+      ),
   );
   return [...deadlines, ...announced.map((event) => recoverCalendarRange(event, byId.get(event.sourceId)))];
 }
@@ -111,13 +113,13 @@ function merge(held: DreloEvent, next: DreloEvent): DreloEvent {
 }
 
 /** The site has already made the change, and its own deadline has a time besides. */
-export const saysLess = (event: DreloEvent, deadline: DreloEvent) =>
+export const isOutdated = (event: DreloEvent, deadline: DreloEvent) =>
   replacedSourceId(event) === deadline.sourceId &&
   event.status !== 'cancelled' &&
   event.date === deadline.date &&
   !event.time;
 
-function repeats(event: DreloEvent, deadline: DreloEvent): boolean {
+function isDuplicate(event: DreloEvent, deadline: DreloEvent): boolean {
   const titleOf = ({ title }: DreloEvent) => singleSpaced(title).toLowerCase();
   return (
     event.kind === 'assignment' &&

@@ -63,7 +63,7 @@ export class CourseFiles {
       await this.#keep(fresh, item, connection);
     else if (unchanged?.downloadDeferred) this.#save(waiting({ ...fresh, ...sizesOf(unchanged) }));
     else if (needsManualDownload(fresh)) this.#save(waiting(fresh));
-    else await this.#fetchUnasked(fresh, item, connection);
+    else await this.#downloadAutomatically(fresh, item, connection);
   }
 
   /** The student has seen the file's date and size, and agreed to those. */
@@ -136,7 +136,11 @@ export class CourseFiles {
     this.#triedAgain.add(fresh.id);
   }
 
-  async #fetchUnasked(fresh: DreloSource, item: RemoteRecord, { client, signal }: Connection): Promise<void> {
+  async #downloadAutomatically(
+    fresh: DreloSource,
+    item: RemoteRecord,
+    { client, signal }: Connection,
+  ): Promise<void> {
     let bytes: Uint8Array | undefined;
     try {
       bytes = await client.download(addressOf(item), AUTO_DOWNLOAD_BYTES);

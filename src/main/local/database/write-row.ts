@@ -37,7 +37,7 @@ function onConflictClause(table: TableSchema, given: AnyRow, key: string[]): str
 }
 
 /** While a file was being imported, the student may have moved or deleted the folder or the course that it is for. */
-function placeThatIsLeft(database: LocalDatabase, { folder_id, course_id }: AnyRow): AnyRow {
+function existingPlace(database: LocalDatabase, { folder_id, course_id }: AnyRow): AnyRow {
   const folder = database.find('folders', String(folder_id));
   if (folder) return { course_id: folder.course_id };
   return { folder_id: null, course_id: database.find('courses', String(course_id))?.id ?? null };
@@ -66,7 +66,7 @@ export function writeRow(
   }
 
   validateRow(database, table, row);
-  if (table.name === 'documents' && !key) Object.assign(row, placeThatIsLeft(database, row));
+  if (table.name === 'documents' && !key) Object.assign(row, existingPlace(database, row));
   const names = [...table.columns.keys()];
   const [written] = database.read(
     table,

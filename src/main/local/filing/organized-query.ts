@@ -19,7 +19,7 @@ export function executeOrganizedQuery(
   query: LocalQuery,
 ): LocalResult {
   if (!libraryTables.includes(query.table)) return database.execute(query);
-  if (movesDocuments(query)) return moveForGood(database, query);
+  if (movesDocuments(query)) return moveByStudent(database, query);
   const organize = () => organizeCourseMaterials(database, materials.sources(), materials.activeCourseIds());
   if (query.action === 'select') organize();
   if (query.action !== 'insert') return database.execute(query);
@@ -35,7 +35,7 @@ const movesDocuments = ({ table, action, values = {} }: LocalQuery) =>
   table === 'documents' && action === 'update' && ('folder_id' in values || 'course_id' in values);
 
 /** What the student has put somewhere, even loose into a course, stays there. */
-function moveForGood(database: LocalDatabase, query: LocalQuery): LocalResult {
+function moveByStudent(database: LocalDatabase, query: LocalQuery): LocalResult {
   const { table, filters, or } = query;
   return database.durably(() => {
     const moved = database.execute({ table, action: 'select', select: 'id', filters, or });

@@ -8,7 +8,7 @@ import { type Lecture, Library } from './library.ts';
 const LONGEST_TITLE = 500;
 const importedFlag = 'prototype-imported';
 /** While the import is unfinished, the ids it is done with: a lecture deleted since must not return. */
-const settledKey = 'prototype-imported-ids';
+const finishedKey = 'prototype-imported-ids';
 /** Older than any mark, so that the notes show as out of date. */
 const longAgo = new Date(0).toISOString();
 
@@ -33,30 +33,31 @@ export function bootstrapLocal(database: LocalDatabase, files: LocalFiles, userD
 }
 
 /** Errors of the disk and of SQLite carry a code, and may be gone by the next start. Invalid data stays invalid. */
-const mayPass = (error: unknown) =>
+const isTemporary = (error: unknown) =>
   error instanceof Error && 'code' in error && codeOf(error) !== 'fileUnfit';
 
 function importLibrary(database: LocalDatabase, files: LocalFiles, library: Library) {
-  const settled = () => database.preference(settledKey)?.split(',') ?? [];
-  const settle = ({ id }: Lecture) => database.setPreference(settledKey, [...settled(), id].join(','));
+  const finishedIds = () => database.preference(finishedKey)?.split(',') ?? [];
+  const markFinished = ({ id }: Lecture) =>
+    database.setPreference(finishedKey, [...finishedIds(), id].join(','));
   let isComplete = true;
   for (const lecture of library.list()) {
-    if (settled().includes(lecture.id)) continue;
+    if (finishedIds().includes(lecture.id)) continue;
     try {
       database.transaction(() => {
         importLecture(database, files, library, lecture);
-        settle(lecture);
+        markFinished(lecture);
       });
     } catch (error) {
       console.error(`Could not import the lecture ${lecture.id}:`, error);
-      if (mayPass(error)) isComplete = false;
-      else settle(lecture);
+      if (isTemporary(error)) isComplete = false;
+      else markFinished(lecture);
     }
   }
   if (!isComplete) return;
   database.transaction(() => {
     database.setPreference(importedFlag, '1');
-    database.deletePreference(settledKey);
+    database.deletePreference(finishedKey);
   });
 }
 

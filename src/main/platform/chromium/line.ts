@@ -10,17 +10,17 @@ const receiptDelay = 50;
  * One end of the conversation between the host and a document. It outlives its sockets, which the browser
  * closes whenever the machine sleeps: every message arrives once, and in order.
  */
-export class Line<Sent extends ToHost | ToPage, Heard extends ToHost | ToPage> {
-  readonly #hear: (message: Heard) => void;
+export class Line<Sent extends ToHost | ToPage, Received extends ToHost | ToPage> {
+  readonly #onMessage: (message: Received) => void;
   /** What the other end isn't known to have, the oldest first. */
   readonly #unconfirmed: Frame[][] = [];
   #confirmed = 0;
-  #heard = 0;
+  #received = 0;
   #socket: { write(frame: Frame): void; isInStep: boolean } | undefined;
   #owesReceipt = false;
 
-  constructor(hear: (message: Heard) => void) {
-    this.#hear = hear;
+  constructor(onMessage: (message: Received) => void) {
+    this.#onMessage = onMessage;
   }
 
   send(message: Sent): void {
@@ -37,11 +37,11 @@ export class Line<Sent extends ToHost | ToPage, Heard extends ToHost | ToPage> {
     const socket = { write, isInStep: false };
     this.#socket = socket;
     this.#sendReceipt();
-    return readFrames<Heard | Receipt>((message) => {
+    return readFrames<Received | Receipt>((message) => {
       if (this.#socket !== socket) return; // it comes again, over the newer one
       if (message.kind !== 'receipt') return this.#take(message);
-      this.#unconfirmed.splice(0, message.heard - this.#confirmed);
-      this.#confirmed = message.heard;
+      this.#unconfirmed.splice(0, message.received - this.#confirmed);
+      this.#confirmed = message.received;
       if (!socket.isInStep) this.#write(this.#unconfirmed.flat());
       socket.isInStep = true;
     });
@@ -51,16 +51,16 @@ export class Line<Sent extends ToHost | ToPage, Heard extends ToHost | ToPage> {
     this.#socket = undefined;
   }
 
-  #take(message: Heard): void {
-    this.#heard++;
+  #take(message: Received): void {
+    this.#received++;
     if (!this.#owesReceipt) setTimeout(() => this.#sendReceipt(), receiptDelay);
     this.#owesReceipt = true;
-    this.#hear(message);
+    this.#onMessage(message);
   }
 
   #sendReceipt(): void {
     this.#owesReceipt = false;
-    this.#write(toFrames({ kind: 'receipt', heard: this.#heard }));
+    this.#write(toFrames({ kind: 'receipt', received: this.#received }));
   }
 
   #write(frames: Frame[]): void {

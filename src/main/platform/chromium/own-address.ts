@@ -8,7 +8,7 @@ import { listenLocally } from './local-port.ts';
 const form = /^http:\/\/[0-9a-f]{32}\.localhost:(\d+)$/;
 
 /** A browser tries `[::1]` first, so whoever listened there would get its requests. False when somebody does. */
-async function alsoOnIpv6(server: Server, port: number): Promise<boolean> {
+async function listenOnIpv6(server: Server, port: number): Promise<boolean> {
   const twin = createServer({ noDelay: true }, (socket) => server.emit('connection', socket));
   try {
     await once(twin.listen(port, '::1'), 'listening');
@@ -27,7 +27,7 @@ export async function listenAtOwnAddress(server: Server, originFile: string): Pr
   const [remembered = '', rememberedPort] =
     (existsSync(originFile) && form.exec(readFileSync(originFile, 'utf8'))) || [];
   let port = await listenLocally(server, Number(rememberedPort ?? 0));
-  while (!(await alsoOnIpv6(server, port))) {
+  while (!(await listenOnIpv6(server, port))) {
     await once(server.close(), 'close');
     port = await listenLocally(server);
   }

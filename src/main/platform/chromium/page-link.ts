@@ -20,9 +20,9 @@ export class PageLink {
   #socket: WebSocket | undefined;
   #isOver = false;
 
-  constructor(claim: string, hear: (message: ToHost) => void) {
+  constructor(claim: string, onMessage: (message: ToHost) => void) {
     this.claim = claim;
-    this.#line = new Line(hear);
+    this.#line = new Line(onMessage);
   }
 
   get isConnected(): boolean {
@@ -30,7 +30,7 @@ export class PageLink {
   }
 
   /** False when the document is gone, or doesn't come back in time. */
-  async canHear(): Promise<boolean> {
+  async isReachable(): Promise<boolean> {
     if (this.#isOver) return false;
     this.#socket?.ping(); // it may have broken unnoticed
     const signal = AbortSignal.timeout(longestAbsence);

@@ -28,7 +28,7 @@ const digest = (algorithm: string, ...parts: Buffer[]) =>
 function rc4(key: Uint8Array, data: Uint8Array) {
   const box = Uint8Array.from({ length: 256 }, (_, index) => index);
   let j = 0;
-  const stir = (i: number, extra = 0) => {
+  const nextByte = (i: number, extra = 0) => {
     const first = box[i] ?? 0;
     j = (j + first + extra) & 255;
     const second = box[j] ?? 0;
@@ -36,9 +36,9 @@ function rc4(key: Uint8Array, data: Uint8Array) {
     box[j] = first;
     return box[(first + second) & 255] ?? 0;
   };
-  for (let i = 0; i < 256; i++) stir(i, key[i % key.length]);
+  for (let i = 0; i < 256; i++) nextByte(i, key[i % key.length]);
   j = 0;
-  return Buffer.from(data.map((byte, index) => byte ^ stir((index + 1) & 255)));
+  return Buffer.from(data.map((byte, index) => byte ^ nextByte((index + 1) & 255)));
 }
 
 function aes(way: 'encrypt' | 'decrypt', key: Uint8Array, iv: Uint8Array, data: Uint8Array, padded = true) {
@@ -101,8 +101,8 @@ function cipherOf(method: Value, fileKey: Buffer): Cipher {
   };
   if (method === 'None') return noCipher;
   if (method === 'V2') {
-    const either = (owner: Ref, data: Uint8Array) => rc4(keyOf(owner), data);
-    return { encrypt: either, decrypt: either };
+    const crypt = (owner: Ref, data: Uint8Array) => rc4(keyOf(owner), data);
+    return { encrypt: crypt, decrypt: crypt };
   }
   if (method !== 'AESV2' && method !== 'AESV3') unusual('unknown cipher');
   return {

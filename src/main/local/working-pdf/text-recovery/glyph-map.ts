@@ -11,11 +11,11 @@ interface Run {
 
 class RejectedFont extends Error {}
 
-function insist(rule: boolean) {
+function requireValid(rule: boolean) {
   if (!rule) throw new RejectedFont();
 }
 
-const saysNothing = (code: number) =>
+const isPlaceholder = (code: number) =>
   code === 0xfffd || (code >= 0xd800 && code <= 0xf8ff) || code >= 0xf0000; // surrogates and private use
 
 /** The character that each glyph of a TrueType font draws, where there is just one. Empty for a rejected font. */
@@ -28,11 +28,11 @@ export function unicodeByGlyph(font: Buffer) {
       let previousEnd = -1;
       for (const { start, end, glyphOf } of runs) {
         budget -= end - start + 1;
-        insist(previousEnd < start && start <= end && budget >= 0);
+        requireValid(previousEnd < start && start <= end && budget >= 0);
         previousEnd = end;
         for (let code = start; code <= end; code++) {
           const glyph = glyphOf(code);
-          if (!glyph || saysNothing(code)) continue;
+          if (!glyph || isPlaceholder(code)) continue;
           if ((codes.get(glyph) ?? code) !== code) ambiguous.add(glyph);
           codes.set(glyph, code);
         }
@@ -48,19 +48,19 @@ export function unicodeByGlyph(font: Buffer) {
 
 /** The runs of each Unicode subtable. */
 function* subtables(font: Buffer) {
-  insist(trueTypeVersions.includes(font.readUInt32BE(0)));
+  requireValid(trueTypeVersions.includes(font.readUInt32BE(0)));
   for (let record = 12, end = 12 + 16 * font.readUInt16BE(4); record < end; record += 16) {
     if (font.readUInt32BE(record) !== 0x636d6170) continue; // "cmap"
     const [offset, length] = [font.readUInt32BE(record + 8), font.readUInt32BE(record + 12)];
-    insist(offset + length <= font.length && length >= 4);
+    requireValid(offset + length <= font.length && length >= 4);
     const table = font.subarray(offset, offset + length);
     const recordsEnd = 4 + 8 * table.readUInt16BE(2);
-    insist(recordsEnd <= length);
+    requireValid(recordsEnd <= length);
     for (let at = 4; at < recordsEnd; at += 8) {
       const [platform, encoding] = [table.readUInt16BE(at), table.readUInt16BE(at + 2)];
       if (platform !== 0 && !(platform === 3 && (encoding === 1 || encoding === 10))) continue;
       const subtable = table.subarray(table.readUInt32BE(at + 4));
-      insist(subtable.length >= 16);
+      requireValid(subtable.length >= 16);
       if (subtable.readUInt16BE(0) === 4) yield segments(subtable);
       if (subtable.readUInt16BE(0) === 12) yield groups(subtable);
     }
@@ -72,7 +72,7 @@ function* segments(subtable: Buffer): Generator<Run> {
   const length = subtable.readUInt16BE(2);
   const arrayLength = subtable.readUInt16BE(6);
   const glyphArray = 16 + 4 * arrayLength;
-  insist(arrayLength % 2 === 0 && glyphArray <= length && length <= subtable.length);
+  requireValid(arrayLength % 2 === 0 && glyphArray <= length && length <= subtable.length);
   for (let at = 0; at < arrayLength; at += 2) {
     const start = subtable.readUInt16BE(16 + arrayLength + at);
     const delta = subtable.readInt16BE(16 + 2 * arrayLength + at);
@@ -82,7 +82,7 @@ function* segments(subtable: Buffer): Generator<Run> {
       if (code === 0xffff) return 0; // closes every such table
       if (!rangeOffset) return (code + delta) & lastGlyph;
       const entryAt = rangeOffsetAt + rangeOffset + 2 * (code - start);
-      insist(rangeOffset % 2 === 0 && entryAt >= glyphArray && entryAt + 2 <= length);
+      requireValid(rangeOffset % 2 === 0 && entryAt >= glyphArray && entryAt + 2 <= length);
       const entry = subtable.readUInt16BE(entryAt);
       return entry && (entry + delta) & lastGlyph;
     };
@@ -94,11 +94,11 @@ function* segments(subtable: Buffer): Generator<Run> {
 function* groups(subtable: Buffer): Generator<Run> {
   const length = subtable.readUInt32BE(4);
   const groupsEnd = 16 + 12 * subtable.readUInt32BE(12);
-  insist(groupsEnd <= length && length <= subtable.length);
+  requireValid(groupsEnd <= length && length <= subtable.length);
   for (let at = 16; at < groupsEnd; at += 12) {
     const [start, end] = [subtable.readUInt32BE(at), subtable.readUInt32BE(at + 4)];
     const firstGlyph = subtable.readUInt32BE(at + 8);
-    insist(end <= 0x10ffff && firstGlyph + end - start <= lastGlyph);
+    requireValid(end <= 0x10ffff && firstGlyph + end - start <= lastGlyph);
     yield { start, end, glyphOf: (code) => firstGlyph + code - start };
   }
 }
