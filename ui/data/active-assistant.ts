@@ -7,7 +7,7 @@ import { readStored, readStoredJson, writeStored } from './storage.ts';
 export interface ActiveAssistant extends Chat {
   label: string;
   title?: string;
-  /** Waits to be put into the question field. */
+  /** Is put into the question field when the assistant opens. */
   question?: string;
 }
 

@@ -88,7 +88,7 @@ export async function listDocuments(): Promise<LibraryDocumentView[]> {
 
 export const documents = libraryResource(listDocuments);
 
-/** Nobody misses what was being made of a document that has been deleted since. */
+/** When material can't be made because its document was deleted meanwhile, the student needs no error. */
 export const isDeleted = (id: string): Promise<boolean> =>
   documents.load().then(
     (all) => all.every((document) => document.id !== id),

@@ -31,15 +31,15 @@ export function announce<Name extends EventName>(name: Name, ...[detail]: Window
   dispatchEvent(new CustomEvent(name, { detail }));
 }
 
-/** Returns the function that ends the listening. */
+/** Returns a function that removes the listener. */
 export function listen<Name extends EventName>(name: Name, listener: Listener<Name>): () => void {
-  const hear = (event: Event) => listener((event as CustomEvent).detail);
-  addEventListener(name, hear);
-  return () => removeEventListener(name, hear);
+  const onEvent = (event: Event) => listener((event as CustomEvent).detail);
+  addEventListener(name, onEvent);
+  return () => removeEventListener(name, onEvent);
 }
 
-/** A screen hears from the moment it stands: the key that follows may come before it is painted. */
+/** Listens before the screen is first painted, since the next key press may come that early. */
 export function useWindowEvent<Name extends EventName>(name: Name, listener: Listener<Name>): void {
-  const hear = useEffectEvent(listener);
-  useLayoutEffect(() => listen(name, (detail) => hear(detail)), [name]);
+  const onEvent = useEffectEvent(listener);
+  useLayoutEffect(() => listen(name, (detail) => onEvent(detail)), [name]);
 }

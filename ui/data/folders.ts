@@ -85,7 +85,7 @@ export async function moveFolder(
         .in('folder_id', [folder.id, ...descendantIds]),
     );
   } catch (error) {
-    // What has another course than its folder would be shown nowhere.
+    // A document or folder whose course isn't that of its parent folder would be shown nowhere.
     await place({ folderId: folder.parentFolderId, courseId: folder.courseId });
     await rehomeDescendants(folder.courseId);
     throw error;

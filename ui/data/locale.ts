@@ -22,7 +22,8 @@ const remember = (locale: Locale) =>
   cookieStore.set({ name: LOCALE_COOKIE, value: locale, expires: Date.now() + cookieLife });
 
 /** Only the routes get this cookie, so the page never takes it for a choice of the student's. */
-const tellRoutes = (locale: Locale) => cookieStore.set({ name: LOCALE_COOKIE, value: locale, path: '/api/' });
+const setRouteLocale = (locale: Locale) =>
+  cookieStore.set({ name: LOCALE_COOKIE, value: locale, path: '/api/' });
 
 /** Puts the page, and the host's menu, into the chosen language, or else the system's. */
 export async function applyLocale(): Promise<void> {
@@ -31,7 +32,11 @@ export async function applyLocale(): Promise<void> {
   const locale = normalizeLocale(chosen, preferred);
   setLocaleSource(() => locale);
   document.documentElement.lang = locale;
-  await Promise.all([mivex().setLocale(locale), tellRoutes(locale), chosen === locale && remember(locale)]);
+  await Promise.all([
+    mivex().setLocale(locale),
+    setRouteLocale(locale),
+    chosen === locale && remember(locale),
+  ]);
 }
 
 /** Saves what is pending, then reloads the page, so that every text is produced again. */

@@ -3,15 +3,15 @@ import { mivex } from './bridge.ts';
 /** Writes what its owner still holds unsaved, and rejects when it cannot. It may be called while it runs. */
 type Flush = () => Promise<void>;
 
-/** Each with the question whether its owner holds anything unsaved. */
+/** The value tells whether the owner holds anything unsaved. */
 const registered = new Map<Flush, () => boolean>();
 const finalFlushes = new Set<Promise<void>>();
-const underWay = new Set<Promise<unknown>>();
+const runningWork = new Set<Promise<unknown>>();
 const longWork = new Set<Promise<unknown>>();
 
 const run = async (flush: Flush) => flush();
 
-/** The returned function ends the registration, with one last flush. */
+/** Returns a function that ends the registration and flushes one last time. */
 export function registerPendingSave(flush: Flush, hasUnsaved = () => false): () => void {
   registered.set(flush, hasUnsaved);
   return () => {
@@ -32,8 +32,8 @@ export async function flushPendingSaves(): Promise<void> {
 
 /** For work that a close or a reload must wait for, but a change of screen need not. It reports its own failure. */
 export function holdClose<Result>(work: Promise<Result>): Promise<Result> {
-  underWay.add(work);
-  return work.finally(() => underWay.delete(work));
+  runningWork.add(work);
+  return work.finally(() => runningWork.delete(work));
 }
 
 /** For long work of this page: a reload would end it without a word, or come as a surprise once it is done. */
@@ -46,15 +46,15 @@ export const isReloadRefused = () => longWork.size > 0;
 
 /** What must happen before the page ends. */
 export async function finishPendingWork(): Promise<void> {
-  if (underWay.size) await Promise.allSettled([flushPendingSaves(), ...underWay]);
+  if (runningWork.size) await Promise.allSettled([flushPendingSaves(), ...runningWork]);
   await flushPendingSaves(); // last, since the student may have written on meanwhile
 }
 
 /** The browser's own reload waits for nobody: it can only be made to ask, while the saves begin. */
 function askWhileUnsaved(event: BeforeUnloadEvent): void {
-  flushPendingSaves().catch(() => {}); // the owners tell of their failures
+  flushPendingSaves().catch(() => {}); // their owners show the failures
   const isUnsaved = [...registered.values()].some((hasUnsaved) => hasUnsaved());
-  if (isUnsaved || finalFlushes.size || underWay.size) event.preventDefault();
+  if (isUnsaved || finalFlushes.size || runningWork.size) event.preventDefault();
 }
 
 /** Has the window close, and the program restart, only after everything is saved. */

@@ -7,19 +7,19 @@ let bindings: ShortcutBindings = {};
 
 export const currentBindings = () => bindings;
 
-function putInForce(stored: ShortcutBindings): void {
+function applyBindings(stored: ShortcutBindings): void {
   bindings = stored;
   announce('desktop:shortcuts-changed', stored);
 }
 
-export const loadShortcuts = async () => putInForce(await mivex().getShortcuts());
+export const loadShortcuts = async () => applyBindings(await mivex().getShortcuts());
 export const saveShortcuts = async (chosen: ShortcutBindings) =>
-  putInForce(await mivex().setShortcuts(chosen));
+  applyBindings(await mivex().setShortcuts(chosen));
 
-/** While a shortcut is recorded, the menu lets go of its keys. */
+/** While a shortcut is recorded, the menu ignores all shortcuts. */
 export const setShortcutRecording = (recording: boolean) => mivex().setShortcutRecording(recording);
 
-/** The menu's commands; returns the function that ends the listening. */
+/** Listens to the menu's commands. Returns a function that removes the listener. */
 export const onAppCommand = (listener: (action: ShortcutAction) => void) => mivex().onCommand(listener);
 
 const subscribe = (listener: () => void) => listen('desktop:shortcuts-changed', listener);
@@ -37,7 +37,7 @@ const keysByValue: Record<string, string> = {
 };
 
 function keyOf({ code, key }: KeyboardEvent): string | undefined {
-  // By its place first: a Korean layout reports ㅋ for Z, and Option types other letters.
+  // By the key's place first: a Korean layout reports ㅋ for Z, and Option types other letters.
   const named = /^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? keysByCode[code] ?? keysByValue[key];
   if (named) return named;
   if (/^[a-z0-9]$/i.test(key)) return key.toUpperCase();
@@ -68,7 +68,7 @@ const keyNames: Record<string, string> = isMac
   ? { ...arrows, CommandOrControl: '⌘', Control: '⌃', Alt: '⌥', Shift: '⇧' }
   : { ...arrows, CommandOrControl: 'Ctrl', Control: 'Ctrl' };
 
-/** As the student's keyboard writes it. Without a Command key, the menu takes both modifiers for one. */
+/** As the student's keyboard writes it. Without a Command key, the menu takes Control for it. */
 export const displayAccelerator = (accelerator: string) =>
   [...new Set(accelerator.split('+').map((key) => keyNames[key] ?? key))].join(isMac ? '' : '+');
 

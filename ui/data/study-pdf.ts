@@ -17,5 +17,5 @@ let warmUntil = 0;
 export function warmUpPrinting(): void {
   if (Date.now() < warmUntil) return;
   warmUntil = Date.now() + STAYS_WARM_MS;
-  printStudyPdf('Mivex', 'portrait').catch(() => {}); // a real export tells of its own failure
+  printStudyPdf('Mivex', 'portrait').catch(() => {}); // a real export shows its own failure
 }

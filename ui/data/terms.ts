@@ -29,7 +29,7 @@ export interface TermWithCourses extends YearAndSemester {
 type TermRow = Pick<Row<'terms'>, 'id' | 'year' | 'semester' | 'starts_on' | 'ends_on'>;
 
 const termColumns = 'id, year, semester, starts_on, ends_on';
-/** Besides the current year, whose timetable is made before the site lists a course. */
+/** Besides the current year, which is listed so that a timetable can be made before the site has courses. */
 const alwaysListedYears = [2026, 2025];
 const latestFirst: Semester[] = ['fall', 'summer', 'spring', 'winter'];
 

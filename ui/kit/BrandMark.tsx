@@ -3,7 +3,7 @@ import { classes } from './classes.ts';
 
 interface BrandMarkProps {
   size?: number;
-  /** For a ground of the brand's blue. */
+  /** For use on the brand's blue. */
   dark?: boolean;
   className?: string;
 }

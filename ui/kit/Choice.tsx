@@ -51,7 +51,7 @@ interface FeedbackProps extends Pick<ComponentProps<'div'>, 'role' | 'className'
   children: ReactNode;
 }
 
-/** What came of an answer. */
+/** Says whether an answer was right. */
 export function Feedback({ verdict, title, detail, className, children, ...props }: FeedbackProps) {
   return (
     <div className={classes(styles.feedback, className)} data-verdict={verdict} {...props}>

@@ -9,14 +9,14 @@ interface MarkProps {
   className?: string;
 }
 
-// The browser works out a style sheet's rule once, but an element's own property for each of a month's dots.
+// One rule for each colour is quicker than a `style` on each of the hundreds of dots in a month.
 const courseColors = new CSSStyleSheet();
 courseColors.replaceSync(
   COURSE_COLORS.map((color) => `[data-color="${color}"] { --course: ${color} }`).join('\n'),
 );
 document.adoptedStyleSheets.push(courseColors);
 
-/** The colour says whose it is; in a calendar the shape says what it is. */
+/** The colour shows the course. In a calendar, the shape shows the kind of event. */
 export function CourseDot({
   color,
   kind,

@@ -7,14 +7,14 @@ interface DeadEndProps {
   title?: string;
   icon: ReactNode;
   to: '/courses' | '/library';
-  /** On the button that leads there. */
+  /** The text of the button that leads there. */
   label: string;
   children: ReactNode;
 }
 
-/** A screen that has nothing to show but a way on. */
+/** A screen with nothing to show but a button that leads elsewhere. */
 export function DeadEnd({ title = 'Mivex', icon, to, label, children }: DeadEndProps) {
-  const wayOn = (
+  const button = (
     <ButtonLink to={to} variant="outline">
       {label}
     </ButtonLink>
@@ -22,7 +22,7 @@ export function DeadEnd({ title = 'Mivex', icon, to, label, children }: DeadEndP
   return (
     <Page>
       <ScreenReaderTitle>{title}</ScreenReaderTitle>
-      <EmptyState icon={icon} action={wayOn}>
+      <EmptyState icon={icon} action={button}>
         {children}
       </EmptyState>
     </Page>

@@ -5,13 +5,13 @@ import { classes } from './classes.ts';
 import styles from './Notice.module.css';
 
 interface Message {
-  /** The way on: one button. */
+  /** One button, with which the student can go on. */
   action?: ReactNode;
   className?: string;
   children: ReactNode;
 }
 
-/** Stands in the page, above what it speaks of. */
+/** Stands in the page, above the content that it is about. */
 export function Notice({ failed, action, className, children }: Message & { failed?: boolean }) {
   return (
     <div role={failed ? 'alert' : 'status'} className={classes(styles.notice, className)}>
@@ -23,7 +23,7 @@ export function Notice({ failed, action, className, children }: Message & { fail
 
 interface LoadFailureProps extends Omit<Message, 'action'> {
   reason?: string;
-  /** On the button. */
+  /** The button's text. */
   label?: string;
   onRetry: () => void;
 }

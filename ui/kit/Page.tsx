@@ -61,7 +61,7 @@ export function SectionTitle({ action, children }: { action?: ReactNode; childre
 
 interface SettingsSectionProps extends ComponentProps<'section'> {
   title: string;
-  /** Goes to the heading, which labels the section. */
+  /** The id of the heading, which labels the section. */
   id?: string;
   /** One control, which stays on the title's line. */
   single?: boolean;

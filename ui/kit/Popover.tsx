@@ -96,7 +96,7 @@ export function SharedPopover({ label, button, onClose, className, children }: S
           <Primitive.Popup
             aria-label={label}
             ref={popup}
-            // Not its first button, which a second Enter would press unread.
+            // Not its first button: a second Enter would press that before the student has read anything.
             initialFocus={popup}
             finalFocus={() => button.isConnected && button}
             className={classes(styles.floating, className)}

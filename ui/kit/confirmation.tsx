@@ -8,7 +8,7 @@ export interface Confirmation {
   destructive?: boolean;
   /** Reports its own failure. The dialog stays until it has ended. */
   run: () => unknown;
-  /** Takes the focus after a yes, when what was pressed is gone then. */
+  /** Takes the focus after a yes, for when the button that was pressed has gone by then. */
   focusAfter?: RefObject<HTMLElement | null>;
 }
 
@@ -18,7 +18,7 @@ export function questionAndConsequence(words: string) {
   return { title: words.slice(0, end), description: words.slice(end + 1) };
 }
 
-/** `ask` takes the action as it is meant now, whatever changes while the student decides. */
+/** The action given to `ask` runs as it is, even if the screen changes while the student decides. */
 export function useConfirmation() {
   const [asked, setAsked] = useState<Confirmation>();
   const [stage, setStage] = useState<'declined' | 'asking' | 'running' | 'done'>('declined');

@@ -1,7 +1,7 @@
 const controlOf = ({ target }: Event) =>
   target instanceof Element ? target.closest('a, button, summary, [role="menuitem"]') : null;
 
-/** What unfolds something would fold it again. */
+/** On these, a second click would undo the first. */
 const countsOnce = '[data-single-click], summary, [aria-expanded]:not([aria-haspopup])';
 
 /**

@@ -3,7 +3,7 @@ import { type DragEvent, useState } from 'react';
 export const DOCUMENT_DRAG_TYPE = 'application/x-mivex-document';
 export const FOLDER_DRAG_TYPE = 'application/x-mivex-folder';
 
-/** Crossing from one child of an element to another is no leaving. */
+/** The browser also reports a leave when the pointer only moves on to a child of the element. */
 export const hasLeft = ({ currentTarget, relatedTarget }: DragEvent) =>
   !(relatedTarget instanceof Node && currentTarget.contains(relatedTarget));
 
@@ -16,7 +16,7 @@ export interface Drops {
 export function useDropTarget({ onDropDocument, onDropFolder }: Drops) {
   const [isOver, setOver] = useState(false);
 
-  /** Returns what a drop would do, and keeps a drag that it takes from the page below. */
+  /** Returns what a drop would do, or nothing. A drag that is taken doesn't reach the elements around. */
   function claim(event: DragEvent) {
     const { dataTransfer } = event;
     const type = dataTransfer.types.includes(FOLDER_DRAG_TYPE) ? FOLDER_DRAG_TYPE : DOCUMENT_DRAG_TYPE;

@@ -17,7 +17,7 @@ export function isEditable(target: EventTarget | null): boolean {
   );
 }
 
-/** Whether undo on `target` is about a text there. */
+/** Whether `target` is a field with a text, which has an undo of its own. */
 export const holdsText = (target: EventTarget | null) =>
   isEditable(target) && !(target instanceof HTMLElement && target.matches('select, [type="range"]'));
 

@@ -1,4 +1,4 @@
-/** Select All takes the text to read in which the student has clicked, and never the interface around it. */
+/** Select All selects the text in which the student has clicked, never the interface around it. */
 export function limitSelectAll(): void {
   document.addEventListener('selectstart', (event) => {
     if (event.target !== document.body) return; // a field, or the pointer
