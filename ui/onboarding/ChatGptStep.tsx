@@ -51,7 +51,7 @@ export function ChatGptStep({ onEditCourses }: { onEditCourses(): void }) {
       operation.setError(outcome.error);
       refresh();
     } else {
-      location.replace('/courses'); // a new start, which reads the profile anew and has no way back
+      location.replace('/courses'); // reloads the profile, and Back can't return here
     }
   }
 

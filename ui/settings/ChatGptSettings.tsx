@@ -50,7 +50,7 @@ function useAccounts(setError: (error: string) => void) {
   const [signIns, setSignIns] = useState(0);
   const fail = (failure: unknown) => setError(describeActionError(failure));
 
-  async function operate(operation: Promise<ChatGPTAccountSummary[]>) {
+  async function run(operation: Promise<ChatGPTAccountSummary[]>) {
     setBusy(true);
     setError('');
     await operation.then(setList, fail);
@@ -71,7 +71,7 @@ function useAccounts(setError: (error: string) => void) {
 
   const begin = useEffectEvent(() => {
     const signIn = runningSignIn();
-    if (signIn) operate(ended(signIn));
+    if (signIn) run(ended(signIn));
     loadAccounts().then(setList, (failure) => {
       setList([]);
       fail(failure);
@@ -83,9 +83,9 @@ function useAccounts(setError: (error: string) => void) {
     list,
     busy,
     signIns,
-    connect: (id?: string) => operate(ended(connectAccount(id))),
-    select: (id: string) => operate(selectAccount(id)),
-    disconnect: (id: string) => operate(disconnect(id)),
+    connect: (id?: string) => run(ended(connectAccount(id))),
+    select: (id: string) => run(selectAccount(id)),
+    disconnect: (id: string) => run(disconnect(id)),
     cancel: () => cancelSignIn().catch(fail),
   };
 }

@@ -30,7 +30,7 @@ export interface ShortcutEditing {
 }
 
 /** Without a Command key, two different accelerators can be the same keys: ⌃⌘S and ⌘S are both Ctrl+S. */
-function twinOf(action: ShortcutAction, accelerator: string, bindings: ShortcutBindings) {
+function actionWithSameKeys(action: ShortcutAction, accelerator: string, bindings: ShortcutBindings) {
   const keys = displayAccelerator(accelerator);
   return SHORTCUTS.find(
     ({ id, scope }) =>
@@ -85,7 +85,8 @@ export function useShortcutRecorder({ bindings, onSave, onRecording }: ShortcutE
     if (event.key === 'Escape') return stop();
     const accelerator = acceleratorFromKeyEvent(event.nativeEvent);
     if (!accelerator) return;
-    const problem = shortcutProblem(action, accelerator, bindings) ?? twinOf(action, accelerator, bindings);
+    const problem =
+      shortcutProblem(action, accelerator, bindings) ?? actionWithSameKeys(action, accelerator, bindings);
     if (!problem) return save({ ...bindings, [action]: accelerator });
     const rival = SHORTCUTS.find(({ id }) => id === problem);
     setMessage(rival ? taken({ label: rival.label() }) : unavailable({ key: commandKeyName }));

@@ -26,7 +26,7 @@ const filesFailed = text(
 const resultsLabel = text('Search results', '검색 결과');
 const noResults = text('No results.', '검색 결과가 없어요.');
 
-/** The commands on offer; the others make sense only by their keys. */
+/** The commands that the palette lists; the others are useful only as key presses. */
 const commandIcons: Partial<Record<ShortcutAction, LucideIcon>> = {
   ...Object.fromEntries(Object.entries(destinations).map(([action, { icon }]) => [action, icon])),
   import: Upload,

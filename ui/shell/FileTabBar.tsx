@@ -13,7 +13,7 @@ const closeNamedTab = text('Close {title} tab', '{title} 탭 닫기');
 interface FileTabBarProps {
   tabs: { id: string; title: string }[];
   value: string;
-  /** Takes no action, but keeps the focus: a disabled button would drop it. */
+  /** The tabs ignore clicks, but keep the focus, which a disabled button would lose. */
   disabled: boolean;
   onSelect: (id: string) => void;
   onClose: (id: string) => Promise<void>;
@@ -44,7 +44,7 @@ export function FileTabBar({ tabs, value, disabled, onSelect, onClose, onOpen }:
 
   function onKeyDown(event: KeyboardEvent, id: string) {
     if (event.key === 'Delete' || event.key === 'Backspace') {
-      event.preventDefault(); // or the document would take it for its selected mark
+      event.preventDefault(); // or the document would delete its selected mark
       close(id);
     }
     const all = list.current?.querySelectorAll<HTMLElement>('[role="tab"]') ?? [];

@@ -26,7 +26,7 @@ export function FileTabs({ documentId }: { documentId?: string }) {
 
   const ids = opened.filter((id) => id === documentId || names.get(id) !== null);
 
-  /** To a document, or else to the library. Asks the leave-guard's question itself, to learn the answer. */
+  /** Goes to a document, or else to the library. Returns false when something can't be saved. */
   async function leaveFor(id?: string): Promise<boolean> {
     setBusy(true);
     try {

@@ -64,7 +64,7 @@ export function useAssistantTarget(place: Place, navigation: Navigation) {
 
   return {
     shown,
-    /** On the way to the assistant: without a conversation, it takes up the place that the student leaves. */
+    /** Called on the way to the assistant, so that it asks about the screen that the student comes from. */
     keep: () => activate(shown),
     forgetQuestion: () => activate({ ...shown, question: undefined }),
     changeScope: (scope: AssistantScope, label: string, question?: string) =>

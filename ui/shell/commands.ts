@@ -35,7 +35,7 @@ function findOnPage(frame: FrameControls): void {
   if (!field) openPalette(frame);
 }
 
-/** The commands of the frame; the PDF's and the flashcards' are their own screens' business. */
+/** The commands of the frame. The PDF and the flashcards handle theirs themselves. */
 export function useFrameCommands(place: Place, frame: FrameControls): Commands {
   const navigate = useNavigate();
   const go = (name: keyof typeof destinations) => () => navigate(destinations[name].link);
@@ -75,13 +75,13 @@ export function useFrameCommands(place: Place, frame: FrameControls): Commands {
   };
 }
 
-/** Serves the application's menu, and returns the same path for the palette. */
+/** Runs the commands of the application's menu. Returns the function that does it, for the palette. */
 export function useAppCommands(place: Place, commands: Commands) {
   function undoOrRedo(action: 'undo' | 'redo') {
     const focused = document.activeElement;
     if (holdsText(focused)) document.execCommand(action);
     else if (place.screen === 'study' && !isDialogOrMenuOpen()) {
-      // The document hears it there, and knows whether the keys are its own.
+      // Sent as a key press: the document's own key handler decides whether there is something to undo.
       const keys = { key: 'z', code: 'KeyZ', metaKey: true, shiftKey: action === 'redo' };
       (focused ?? window).dispatchEvent(
         new KeyboardEvent('keydown', { ...keys, bubbles: true, cancelable: true }),

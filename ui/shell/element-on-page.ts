@@ -1,5 +1,5 @@
-/** About as long as the key press that asked for it may still open a file chooser. */
-const patience = 5000;
+/** For about as long, the browser lets a key press open a file chooser. */
+const TIMEOUT_MS = 5000;
 
 /** The element, as soon as the screen that holds it has drawn it; null when it doesn't come. */
 export function elementOnPage<Found extends HTMLElement>(selector: string): Promise<Found | null> {
@@ -14,7 +14,7 @@ export function elementOnPage<Found extends HTMLElement>(selector: string): Prom
       if (found) settle(found);
     };
     const observer = new MutationObserver(look);
-    const timer = setTimeout(settle, patience, null);
+    const timer = setTimeout(settle, TIMEOUT_MS, null);
     observer.observe(document.body, { subtree: true, childList: true, attributeFilter: ['disabled'] });
     look();
   });

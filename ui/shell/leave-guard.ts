@@ -13,9 +13,9 @@ export async function saveBeforeLeaving(): Promise<boolean> {
   }
 }
 
-const mustStay = async () => !(await saveBeforeLeaving());
+const shouldBlock = async () => !(await saveBeforeLeaving());
 
 /** Every way out of the screen saves first, and ends there when that fails. Closing the window is the host's. */
 export function useLeaveGuard(): void {
-  useBlocker({ shouldBlockFn: mustStay, enableBeforeUnload: false });
+  useBlocker({ shouldBlockFn: shouldBlock, enableBeforeUnload: false });
 }

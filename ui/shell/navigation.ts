@@ -20,7 +20,7 @@ function refreshNavigation(): void {
 
 export type Navigation = ReturnType<typeof useNavigation>;
 
-/** The student's terms and folders, read anew at a move unless they have just come, and the term that the place means. */
+/** The student's terms and folders, loaded again at each change of address, and the term to show. */
 export function useNavigation(place: Place) {
   const loadedTerms = useResource(terms);
   const loadedFolders = useResource(folders);

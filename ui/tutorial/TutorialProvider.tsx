@@ -19,7 +19,7 @@ interface TutorialProviderProps {
 export function TutorialProvider({ userId, initialStep, children }: TutorialProviderProps) {
   const [step, setStep] = useState(userId ? initialStep : 'skipped');
   const [saving, setSaving] = useState(false);
-  // Callers may hold an `advance` from before a long upload; this is the truth for them too.
+  // Read by `advance`, since a caller may still hold the `advance` of an earlier render.
   const latest = useRef({ step, saving });
 
   async function advance(to: TutorialStep) {

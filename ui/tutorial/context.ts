@@ -4,7 +4,7 @@ import type { TutorialStep } from '#shared/tutorial';
 interface Tutorial {
   step: TutorialStep;
   saving: boolean;
-  /** Dropped while another move is being saved. */
+  /** Ignored while another step is being saved. */
   advance(to: TutorialStep): void;
   skip(): void;
 }

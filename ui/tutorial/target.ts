@@ -5,7 +5,7 @@ import type { Stop } from './stops.ts';
 
 const MOVING_EVENTS = ['resize', 'scroll', 'transitionend', 'animationend'];
 
-interface Sighting {
+interface Measured {
   target: Edges;
   workArea?: Edges;
   view: Size;
@@ -21,7 +21,7 @@ function edgesOf(element: Element): Edges {
   return { top, right, bottom, left };
 }
 
-function sight(element: Element, workArea: string | undefined): Sighting {
+function measure(element: Element, workArea: string | undefined): Measured {
   const around = workArea && element.closest(workArea);
   return {
     target: edgesOf(element),
@@ -31,37 +31,37 @@ function sight(element: Element, workArea: string | undefined): Sighting {
 }
 
 /** Follows the first visible element that matches. There is none while a dialog has the student's attention. */
-export function useTarget({ selector, workArea }: Stop): Sighting | undefined {
-  const [sighting, setSighting] = useState<Sighting>();
+export function useTarget({ selector, workArea }: Stop): Measured | undefined {
+  const [measured, setMeasured] = useState<Measured>();
 
   useLayoutEffect(() => {
     let followed: Element | undefined;
-    function look() {
+    function update() {
       const found = isDialogOpen() ? undefined : [...document.querySelectorAll(selector)].find(isShown);
       if (found !== followed) {
         sizes.disconnect();
         if (found) sizes.observe(found);
         followed = found;
       }
-      const seen = found && sight(found, workArea);
-      setSighting((known) => (JSON.stringify(known) === JSON.stringify(seen) ? known : seen));
+      const seen = found && measure(found, workArea);
+      setMeasured((known) => (JSON.stringify(known) === JSON.stringify(seen) ? known : seen));
     }
 
-    const sizes = new ResizeObserver(look);
-    const changes = new MutationObserver(look);
+    const sizes = new ResizeObserver(update);
+    const changes = new MutationObserver(update);
     changes.observe(document.body, {
       subtree: true,
       childList: true,
       attributeFilter: ['hidden', 'inert', 'data-closed'],
     });
-    for (const type of MOVING_EVENTS) addEventListener(type, look, true);
-    look();
+    for (const type of MOVING_EVENTS) addEventListener(type, update, true);
+    update();
     return () => {
       sizes.disconnect();
       changes.disconnect();
-      for (const type of MOVING_EVENTS) removeEventListener(type, look, true);
+      for (const type of MOVING_EVENTS) removeEventListener(type, update, true);
     };
   }, [selector, workArea]);
 
-  return sighting;
+  return measured;
 }

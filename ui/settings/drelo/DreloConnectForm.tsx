@@ -34,7 +34,7 @@ const describeConnectError = (error: unknown) =>
   (codeOf(error) !== 'noConnection' && explain(error)) || unreachable();
 
 /** Only the demo's stand-ins answer under .example. */
-const reachesNobody = (site: string) => import.meta.env.MODE === 'real-use' && site.endsWith('.example');
+const isDemoSite = (site: string) => import.meta.env.MODE === 'real-use' && site.endsWith('.example');
 
 interface DreloConnectFormProps {
   siteUrl: string;
@@ -42,7 +42,7 @@ interface DreloConnectFormProps {
 }
 
 export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) {
-  const knownSite = reachesNobody(siteUrl) ? '' : siteUrl;
+  const knownSite = isDemoSite(siteUrl) ? '' : siteUrl;
   const [address, setAddress] = useState(knownSite);
   const [token, setToken] = useState('');
   const [isAddressRefused, setAddressRefused] = useState(false);

@@ -114,7 +114,7 @@ function TermNavSection({ term, place, expanded, onExpandedChange }: TermNavSect
   );
 }
 
-/** Takes the library's drags as the course's tile does: inside a course, the others are only seen here. */
+/** Documents and folders can be dropped on it: inside a course, the library shows no other courses. */
 function CourseItem({ course, termId, place }: { course: TermCourse; termId: string; place: Place }) {
   const target = useDropTarget({
     onDropDocument: (id) => announce('desktop:document-dropped', { id, courseId: course.id }),
