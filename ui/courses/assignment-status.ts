@@ -32,7 +32,7 @@ const urgencyTexts = {
 /** The student's own mark does not replace these. */
 const settledBySite: SubmissionStatus[] = ['graded', 'excused', 'not_required'];
 
-/** An unconfirmed date never presses, and a day without a time only once it has passed. */
+/** An unconfirmed date is never urgent, and a day without a time only once it has passed. */
 function hoursLeft({ status, date, time }: DreloEvent, now: Date): number {
   if (status !== 'confirmed' || !date) return Infinity;
   if (!time) return date < seoulDate(now) ? -Infinity : Infinity;

@@ -28,10 +28,10 @@ export function useCourseData(): { data?: CourseData; loadError: string | null }
   const { state: drelo, error: statusError } = useDreloStatus();
   const termList = useResource(terms);
   const library = useResource(documents);
-  useEffect(documents.refresh, []); // study material is made without a word to the library
+  useEffect(documents.refresh, []); // new study material doesn't notify the library
   const failure = termList.error ?? library.error;
   const loadError = failure ? describeActionError(failure) : statusError;
-  // The documents are waited for, so that "Continue studying" does not push the page about.
+  // Waits for the documents too: "Continue studying" would appear late and move the page.
   if (!drelo || !termList.value || !(library.value || library.error)) return { loadError };
   const records = termCourseRecords(termList.value, drelo.courses);
   return { data: { drelo, terms: termList.value, records, documents: library.value ?? [] }, loadError };

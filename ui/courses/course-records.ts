@@ -7,7 +7,7 @@ export interface TermCourseRecord extends TermCourse {
   termId: string;
   /** The term's label. */
   term: string;
-  /** A course that was added by hand is not. */
+  /** False for a course that was added by hand. */
   isSynced: boolean;
 }
 

@@ -104,7 +104,7 @@ export function FolderCard({ folder, naming, onNamed, ...tile }: FolderCardProps
         mark={mark}
         name={folder.name}
         count={folderDocumentCount(folder.id, folders, tile.view.counted)}
-        // The tiles shown together are siblings: none lies inside the dragged one.
+        // Any other tile takes the dragged folder: tiles shown together never lie inside each other.
         takesFolders={!isDragged}
         linkRef={link}
       />

@@ -62,7 +62,7 @@ export function DocumentGrid({ view, selection, uploads }: DocumentGridProps) {
   const courseNameOf = (courseId: string | null) =>
     courseId && !location.courseId ? findCourse(library.terms, courseId)?.title : undefined;
 
-  function aimMenu(event: MouseEvent) {
+  function chooseMenuDocument(event: MouseEvent) {
     const card = (event.target as Element).closest<HTMLElement>('[data-library-document-card]');
     if (card?.dataset.librarySelectable) setMenuDocumentId(card.dataset.librarySelectable);
     else event.stopPropagation();
@@ -74,7 +74,7 @@ export function DocumentGrid({ view, selection, uploads }: DocumentGridProps) {
       data-library-documents
       className={tiles.cards}
       onKeyDown={moveFocus}
-      onContextMenuCapture={aimMenu}
+      onContextMenuCapture={chooseMenuDocument}
     >
       {uploads.map(({ id, name }) => (
         <UploadCard key={id} name={name} />

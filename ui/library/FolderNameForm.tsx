@@ -43,7 +43,7 @@ export function FolderNameForm({ folder, onEnd, successor, children, ...form }: 
         endAndReturnFocus();
       }}
       onBlur={({ currentTarget, relatedTarget }) => {
-        // The student may only look something up in another program.
+        // In another program, the student may only look something up: stores the name, but stays open.
         if (!document.hasFocus()) commitFolderName(folder, field.current?.value ?? '');
         else if (!currentTarget.contains(relatedTarget)) end();
       }}

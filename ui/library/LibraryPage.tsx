@@ -63,7 +63,7 @@ export function LibraryPage() {
   const search = useSearch({ from: '/library' });
   const { user } = useRouteContext({ from: '__root__' });
   const { library, failed } = useLibrary();
-  // Page counts and study material change without a word to the library.
+  // Changed page counts and new study material don't notify the library.
   // biome-ignore lint/correctness/useExhaustiveDependencies: each course and folder is a screen of its own
   useEffect(documents.refresh, [search.course, search.folder]);
   const failure = failed && (

@@ -74,7 +74,7 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
   const view = viewOf(library, search, searchText);
   const selection = useSelection(view);
   const surface = useRef<HTMLDivElement>(null);
-  useFocusAfterChange(surface, selection.count > 0); // the selection's bar takes its buttons along
+  useFocusAfterChange(surface, selection.count > 0); // the bar's buttons go with the selection
   const { uploads, uploadFiles } = useUploads(userId, view.location);
   function addFiles(files: FileList | null) {
     if (files?.length) setSearchText(''); // a search might not show them

@@ -47,7 +47,7 @@ export function useDragSource(type: DragType, id: string, name: string) {
   return { isDragged, source, label };
 }
 
-/** A dialog's events come through it too, though it lies elsewhere in the document. */
+/** React hands on a dialog's events too, though the dialog lies elsewhere in the document. */
 const isOnPage = ({ currentTarget, target }: DragEvent) =>
   target instanceof Node && currentTarget.contains(target);
 

@@ -5,9 +5,9 @@ import { type KeyboardEvent, startTransition, useCallback, useLayoutEffect, useR
 const FIRST_CARDS = 15;
 /** Few enough to be drawn within a frame while the student scrolls. */
 const MORE_CARDS = 12;
-/** The pictures in view come first. */
+/** Leaves time to draw the pictures in view first. */
 const PAUSE_MS = 100;
-/** With the pause, not even a quick scroll comes to the end. */
+/** Short enough that even a quick scroll never reaches the last card drawn. */
 const LONGEST_WAIT_MS = 100;
 
 const linksOf = (grid: HTMLElement | null) => [
@@ -31,7 +31,7 @@ export function useGrowingGrid(query: string, documentCount: number) {
   /** For an element after the last card. */
   const growWhenNear = useCallback((end: HTMLElement | null) => {
     if (!end) return;
-    // Keeps a focus that was asked for meanwhile.
+    // Spread, so that a `focus` that was set meanwhile stays.
     const grow = () => setShown((now) => ({ ...now, limit: now.limit + MORE_CARDS }));
     let idle = 0;
     const growWhenIdle = () => {

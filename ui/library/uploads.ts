@@ -16,8 +16,8 @@ export interface Upload {
   name: string;
 }
 
-/** Goes by the tour's step when an import ends, not when it began. */
-function useTourOfUpload(): () => void {
+/** Returns what to call after an import. It uses the tour's step at that time, not at the import's start. */
+function useTourAdvance(): () => void {
   const tutorial = useTutorial();
   const latest = useRef(tutorial);
   useEffect(() => {
@@ -28,7 +28,7 @@ function useTourOfUpload(): () => void {
   };
 }
 
-/** A course files what comes to its root, so a document may lie elsewhere than where the student has put it. */
+/** A document added to a course's root is filed in one of its folders: this finds out which. */
 async function loadFolderOf(documentId?: string): Promise<LibraryFolder | undefined> {
   const [all, tree] = await Promise.all([documents.load(), folders.load()]);
   const folderId = all.find(({ id }) => id === documentId)?.folderId;
@@ -38,7 +38,7 @@ async function loadFolderOf(documentId?: string): Promise<LibraryFolder | undefi
 /** The files being imported, and the way to import more, one after the other, into `location`. */
 export function useUploads(userId: string, location: LibraryLocation) {
   const [uploads, setUploads] = useState<Upload[]>([]);
-  const tellTour = useTourOfUpload();
+  const advanceTour = useTourAdvance();
 
   async function upload(file: File): Promise<void> {
     const placeholder = { id: crypto.randomUUID(), name: file.name };
@@ -48,7 +48,7 @@ export function useUploads(userId: string, location: LibraryLocation) {
       // The placeholder stays until the documents can take its place.
       const folder = await loadFolderOf(first?.id).catch(() => undefined);
       if (folder && folder.id !== location.folderId) toast.success(addedTo({ folder: folder.name }));
-      tellTour();
+      advanceTour();
     } catch (error) {
       toast.error(`${file.name}: ${describeActionError(error, m.library_upload_failed())}`);
     }

@@ -39,7 +39,7 @@ const categoryRank = ({ name }: LibraryFolder) =>
 export function viewOf(library: Library, search: LibrarySearch, searchText: string) {
   const { documents, folders, terms, dreloCourses } = library;
   const folder = folders.find(({ id }) => id === search.folder);
-  // One that has been deleted leads to the top level: whatever is added there would lie there.
+  // With a deleted course in the address, the library shows its top level, so that nothing is added to it.
   const isThere =
     findCourse(terms, search.course) ??
     [...folders, ...documents].find((one) => one.courseId === search.course);

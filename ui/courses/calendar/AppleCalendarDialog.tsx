@@ -73,7 +73,7 @@ function useCalendarChoice() {
     setLoading(false);
   }
 
-  /** Returns whether it went through. */
+  /** Returns whether it succeeded. */
   async function apply(request: () => Promise<AppleCalendarStatus>): Promise<boolean> {
     if (busy) return false;
     setBusy(true);

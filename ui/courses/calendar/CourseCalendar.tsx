@@ -33,8 +33,8 @@ export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps
     setDay(nextDay);
   }, []);
 
-  /** For when what had the focus has left the agenda. */
-  function catchFocus() {
+  /** Call it when the focused element may have left the agenda. */
+  function keepFocusInAgenda() {
     requestAnimationFrame(() => {
       if (document.activeElement === document.body) agenda.current?.focus({ preventScroll: true });
     });
@@ -44,12 +44,12 @@ export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps
     openSource: (sourceId) => navigate(sourceLink(data, sourceId, courseId)),
     async complete(eventId, completed) {
       await changeDrelo({ action: 'set-event-completed', eventId, completed });
-      catchFocus();
+      keepFocusInAgenda();
     },
   };
   function leaveDay() {
     setDay(null);
-    catchFocus();
+    keepFocusInAgenda();
   }
   return (
     <EventActionsContext value={actions}>

@@ -56,7 +56,7 @@ export function TimetablePage() {
   // The address may name a term by its key or by its row.
   const named = data?.terms.find(({ sourceTermId }) => sourceTermId === term)?.id ?? term;
   const current = data?.terms.find(({ id }) => id === currentTermId(data.terms));
-  // It may hold only classes that were added here.
+  // Shown even if the student added all of its classes by hand.
   const shown = current?.courses.length ? current.id : undefined;
   const termId = data && (named ?? shown ?? defaultTermId(data.terms, data.drelo.courses));
   const library = (

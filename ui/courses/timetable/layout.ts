@@ -44,7 +44,7 @@ export function layOutWeek(courses: readonly TimetableCourse[]) {
     const covered = meetings.slice(0, index).filter(overlaps).length;
     const top = placeOf(toMinutes(meeting.startsAt));
     const height = placeOf(toMinutes(meeting.endsAt)) - top;
-    // Each steps aside from those that it would cover.
+    // `left` leaves a strip of each earlier meeting visible that this one overlaps.
     return {
       course,
       meeting,

@@ -1,4 +1,4 @@
-// What a course file's card has begun goes on while the student looks elsewhere, and shows when they come back.
+// A download or conversion goes on while its card isn't shown, and the card shows its state again later.
 import { describeActionError } from '../../data/errors.ts';
 import { Store, useStoreValue } from '../../data/store.ts';
 import type { CourseFile } from './files.ts';
@@ -19,7 +19,7 @@ class FileOperations extends Store<Record<string, typeof idle>> {
 
 const operations = new FileOperations({});
 
-/** Once a new version has arrived, what was said of the last one is over. */
+/** Each version has its own state, so an error about the last version goes when a new one arrives. */
 export function useFileOperation({ id, versions }: CourseFile) {
   const key = `${id}:${versions.length}`;
   const operation = useStoreValue(operations, (state) => state[key] ?? idle);

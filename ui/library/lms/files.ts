@@ -5,7 +5,7 @@ import type { LibraryFolder } from '../../data/folders.ts';
 /** A file of the LMS, with the place in the library where it lies or will lie. */
 export type CourseFile = DreloSource & { folderId: string | null };
 
-/** At its course's root once its folder is gone from there, which the host tells only with its next news. */
+/** A file whose folder was deleted or moved counts as at its course's root, before the host says so. */
 export const courseFilesOf = (sources: DreloSource[], folders: LibraryFolder[]): CourseFile[] =>
   sources
     .filter(({ kind }) => kind === 'file')
