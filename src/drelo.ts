@@ -178,8 +178,10 @@ export interface DreloSnapshot {
   events: DreloEvent[];
 }
 
+export type SyncProgress = Pick<DreloSnapshot, 'syncing' | 'connected' | 'error' | 'courses'>;
+
 /** Whether onboarding may end: the page asks before it offers that, the host before it allows it. */
-export function onboardingSyncStatus(state: DreloSnapshot | null | undefined) {
+export function onboardingSyncStatus(state: SyncProgress | null | undefined) {
   if (!state || state.syncing) return 'syncing';
   if (!state.connected) return 'disconnected';
   const isBehind = (course: DreloCourse) => course.selected && (!course.lastSyncedAt || course.error);

@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { onTestFinished } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import { createLocalClient } from '#contracts/local-client';
 import type { Row } from '#contracts/tables';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
@@ -37,3 +37,9 @@ export function openLocalBackend(directory = temporaryDirectory()) {
     });
   return { directory, database, files, user_id, page: client(false), host: client(true), addDocument };
 }
+
+/** In place of the sync, for a student whose courses are all up to date. */
+export const idleSync = () => ({
+  snapshot: () => ({ syncing: false, connected: true, error: null, courses: [] }),
+  unselectRemoved: vi.fn(async () => {}),
+});

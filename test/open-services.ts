@@ -5,6 +5,7 @@ import type { ServiceAnswer, ServiceId } from '#contracts/services';
 import type { Locale } from '#messages/text';
 import { callService } from '../src/main/bridge/services.ts';
 import { LocalFiles } from '../src/main/local/files.ts';
+import { idleSync } from './local-backend.ts';
 import { openChatGPT } from './open-chatgpt.ts';
 
 /** The host's services on a real database, for a student whose ChatGPT account is the stand-in's. */
@@ -16,8 +17,11 @@ export async function openServices() {
   const log = vi.spyOn(console, 'error').mockReturnValue();
   onTestFinished(() => log.mockRestore());
 
+  const sync = idleSync();
   const call = <Id extends ServiceId>(id: Id, data?: unknown, locale: Locale = 'en') =>
-    callService({ database, files, model, requests }, { id, data, locale }) as Promise<ServiceAnswer<Id>>;
+    callService({ database, files, model, requests, sync }, { id, data, locale }) as Promise<
+      ServiceAnswer<Id>
+    >;
 
   function storePdf(bytes: number) {
     const storage_path = `${user_id}/${randomUUID()}.pdf`;
