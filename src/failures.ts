@@ -1,9 +1,12 @@
 // The failures that are told apart: by their code, which crosses every boundary, and never by their wording.
 import { library_err_folder_depth, library_err_no_slides } from '#messages/errors';
 import { getLocale, type Locale, text } from '#messages/text';
+import { modelFailures } from './failures/model.ts';
 
 /** What the student reads for each. `{detail}` is the failure's own detail. */
 const failures = {
+  ...modelFailures,
+
   noConnection: text(
     'Could not connect. Check your internet connection and try again.',
     '연결하지 못했어요. 인터넷 연결을 확인하고 다시 시도해 주세요.',

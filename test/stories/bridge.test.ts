@@ -89,10 +89,9 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
   ],
 };
 
-test.each(Object.entries(calls))('%s answers through the real bridge', async (channel, cases) => {
-  const prefix = JSON.stringify(`Error invoking remote method '${channel}': Error: `);
+test.each(Object.entries(calls))('%s answers through the real bridge', async (_, cases) => {
   for (const [call, answer] of cases) {
-    const script = `(async () => ${call})().catch(({ message }) => ({ refused: message.split(${prefix})[1] }))`;
+    const script = `(async () => ${call})().catch(({ message }) => ({ refused: message }))`;
     expect(await app.page.evaluate(script), call).toEqual(answer);
   }
 });

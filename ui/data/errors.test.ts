@@ -1,16 +1,13 @@
 import { expect, onTestFinished, test } from 'vitest';
 import { Failure, fromPlain, toPlain } from '#contracts/failures';
-import { providerMessages, toUserMessage } from '#contracts/provider-messages';
 import { setLocaleSource } from '#messages/text';
 import { describeActionError } from './errors.ts';
 
-const fromHost = (message: string) => new Error(`Error invoking remote method 'local:service': ${message}`);
 const overTheBridge = (error: unknown) => fromPlain(JSON.parse(JSON.stringify(toPlain(error))));
 const noConnection = 'Could not connect. Check your internet connection and try again.';
 
 test.each([
-  [fromHost('Error: Unknown local service'), 'Unknown local service'],
-  [fromHost('SqliteError: disk is full'), 'disk is full'],
+  [overTheBridge(new Error('Unknown local service')), 'Unknown local service'],
   [new Error('Neural Networks: Invalid folder_id'), 'Neural Networks: Invalid folder_id'],
   [overTheBridge(new TypeError('fetch failed', { cause: { code: 'ENOTFOUND' } })), noConnection],
   [overTheBridge(new DOMException('Too slow', 'TimeoutError')), noConnection],
@@ -35,15 +32,8 @@ test.each([
   expect(describeActionError(failure)).toEqual(shown);
 });
 
-test('a failure that reaches a Korean student in English is translated', () => {
+test('a Korean student reads of a failure in Korean', () => {
   setLocaleSource(() => 'ko');
   onTestFinished(() => setLocaleSource(() => 'en'));
-  const stored = new Failure('materialLocked').message;
-  expect(describeActionError(fromHost(stored))).toBe('Drelo에서 잠긴 자료예요.');
-});
-
-test('of a model’s failures, only the fixed texts reach the student', () => {
-  const { expired } = providerMessages;
-  expect(toUserMessage(fromHost(`Error: ${expired}`), 'other')).toBe(expired);
-  expect(toUserMessage(fromHost(`Error: ${expired} Bearer abc`), 'other')).toBe('other');
+  expect(describeActionError(overTheBridge(new Failure('materialLocked')))).toBe('Drelo에서 잠긴 자료예요.');
 });

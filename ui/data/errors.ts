@@ -1,5 +1,4 @@
-import { explain, translated } from '#contracts/failures';
-import { failureText } from '#contracts/provider-messages';
+import { explain } from '#contracts/failures';
 import { text } from '#messages/text';
 
 const unfinished = text(
@@ -9,5 +8,5 @@ const unfinished = text(
 
 /** Why an action failed, for any screen. */
 export function describeActionError(error: unknown, fallback = unfinished()): string {
-  return explain(error) ?? (translated(failureText(error)) || fallback);
+  return explain(error) ?? ((error instanceof Error && error.message) || fallback);
 }

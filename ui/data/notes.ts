@@ -1,3 +1,4 @@
+import { fromPlain } from '#contracts/failures';
 import type { NotesRequest, NotesUpdateRequest } from '#contracts/notes';
 import * as m from '#messages';
 import { readNdjsonStream } from './study-stream.ts';
@@ -24,6 +25,7 @@ export async function streamStudyNotes(request: Timed<NotesRequest>, onDelta: (t
 export async function updateNotesForPages(request: Timed<NotesUpdateRequest>): Promise<string> {
   const response = await post('/api/notes/update', request);
   const answer = await response.json().catch(() => null);
-  if (!response.ok || !answer?.ok) throw new Error(answer?.error ?? m.study_notes_err());
+  if (!response.ok || !answer?.ok)
+    throw fromPlain({ message: answer?.error ?? m.study_notes_err(), code: answer?.code });
   return answer.content;
 }

@@ -28,7 +28,8 @@ export async function readNdjsonStream(
 ): Promise<string> {
   if (!response.ok) {
     const refusal = await response.json().catch(() => null);
-    throw new NotesStreamError(typeof refusal?.error === 'string' ? refusal.error : fallback);
+    const message = typeof refusal?.error === 'string' ? refusal.error : fallback;
+    throw Object.assign(new NotesStreamError(message), { code: refusal?.code });
   }
   if (!response.body) throw new Error(fallback);
   let content: string | undefined;

@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { assistantReplyFailure } from '#contracts/assistant';
-import { providerMessages, StructuredOutputError } from '#contracts/provider-messages';
+import { Failure } from '#contracts/failures';
+import { StructuredOutputError } from '#contracts/model-failures';
 import { openScriptedModel } from '../../../test/open-scripted-model.ts';
 import { Assistant, CitationValidationError } from '../assistant/index.ts';
 import type { AssistantQuestion } from '../assistant/parts.ts';
@@ -43,7 +44,7 @@ test('an unusable or cut-off answer may be asked for again; any other failure ke
   await expect(ask(failing(new StructuredOutputError()))).rejects.toThrow(tryAgain);
   await expect(ask(failing(new CitationValidationError('Use typed evidence.')))).rejects.toThrow(tryAgain);
   await expect(ask((_, requests) => requests.cancelAll())).rejects.toThrow(tryAgain);
-  await expect(ask(failing(new Error(providerMessages.allowance)))).rejects.toThrow(
-    providerMessages.allowance,
+  await expect(ask(failing(new Error(new Failure('modelAllowance').message)))).rejects.toThrow(
+    new Failure('modelAllowance').message,
   );
 });

@@ -4,7 +4,7 @@ import {
   assistantChatKey,
   assistantReplyFailure,
 } from '#contracts/assistant';
-import { StructuredOutputError } from '#contracts/provider-messages';
+import { StructuredOutputError } from '#contracts/model-failures';
 import type { Locale } from '#messages/text';
 import { CitationValidationError } from '../assistant/index.ts';
 import type { Host } from '../host.ts';

@@ -19,7 +19,7 @@ test.each([
 ])('%s is refused with its reason, before any work', async (channel, value, reason) => {
   const handler = vi.fn();
   const refusal = await answering({ [channel]: handler })(channel, value).catch((error) => error.message);
-  expect(refusal).toBe(`Error invoking remote method '${channel}': Error: ${reason}`);
+  expect(refusal).toBe(reason);
   expect(handler).not.toHaveBeenCalled();
 });
 

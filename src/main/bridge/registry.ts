@@ -38,11 +38,7 @@ export function answerRequests(handlers: Handlers, restart: { readonly installin
     try {
       return await answer(channel, value);
     } catch (error) {
-      const { message, ...kind } = toPlain(error);
-      throw fromPlain(
-        { message: `Error invoking remote method '${channel}': Error: ${message}`, ...kind },
-        error,
-      );
+      throw fromPlain(toPlain(error), error); // only its message, code and detail cross the bridge
     }
   };
 }

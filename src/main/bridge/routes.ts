@@ -29,6 +29,7 @@ export async function localHttp(
         (error instanceof Error && error.message) ||
         'Connect ChatGPT in Settings.',
       401,
+      error,
     );
   }
   const cookies = request.headers.get('cookie')?.split(/;\s*/);

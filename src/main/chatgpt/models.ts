@@ -1,5 +1,5 @@
 import * as z from 'zod';
-import { providerError } from '#contracts/provider-messages';
+import { providerError } from '#contracts/model-failures';
 import type { ChatGPTModel } from '#contracts/settings';
 import { readBoundedJson } from '../bounded-body.ts';
 import type { ChatGPTAuth } from './auth.ts';

@@ -2,7 +2,7 @@ import { randomUUID } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import { join } from 'node:path';
 import * as z from 'zod';
-import { ProviderError } from '#contracts/provider-messages';
+import { Failure } from '#contracts/failures';
 import type { ChatGPTAccountSummary } from '#contracts/settings';
 import { writeAtomically } from '../local/atomic.ts';
 import type { Secrets } from '../platform/port.ts';
@@ -77,9 +77,9 @@ export class CredentialVault {
 
   active(): ConnectedAccount {
     this.#requireReadable();
-    if (!this.#state.activeId) throw new ProviderError('connect');
+    if (!this.#state.activeId) throw new Failure('modelNotConnected');
     const { credentials, ...account } = this.get(this.#state.activeId);
-    if (!credentials) throw new ProviderError('reconnect');
+    if (!credentials) throw new Failure('modelSignedOut');
     return { ...account, credentials };
   }
 
@@ -150,7 +150,7 @@ export class CredentialVault {
   }
 
   #requireEncryption(): void {
-    if (!this.#encryption.available()) throw new ProviderError('keychain');
+    if (!this.#encryption.available()) throw new Failure('modelKeychain');
   }
 
   #requireReadable(): void {

@@ -1,5 +1,5 @@
 import { Failure } from '#contracts/failures';
-import { ProviderError, providerError, StructuredOutputError } from '#contracts/provider-messages';
+import { providerError, StructuredOutputError } from '#contracts/model-failures';
 import { type ModelEvent, type OutputItem, readEvents, responseSchema } from './events.ts';
 
 const answerLimit = 2_000_000;
@@ -46,7 +46,7 @@ export async function readSummaryStream(body: ReadableStream<Uint8Array>, readin
     if (event.type === 'response.completed') return answer.complete(event.response);
     answer.take(event);
   }
-  throw new ProviderError('interrupted');
+  throw new Failure('modelInterrupted');
 }
 
 /** Plain text is all its pieces in a row, but for the thinking. JSON must come from one message alone, or it wouldn't parse. */
@@ -94,12 +94,12 @@ class Answer {
     const { status = 'completed', output = [] } = responseSchema.parse(response);
     if (status !== 'completed') throw providerError();
     const final = output.length > 0 ? listedFinal(output) : this.#streamedFinal();
-    if (final.refused) throw new ProviderError('declined');
+    if (final.refused) throw new Failure('modelDeclined');
     if (structured) this.#report(final.finished ? final.text : '');
     const parts = [...this.#outputs.values()].flatMap((written) => [...written.parts.values()]);
     onCompleted(response, { completedParts: parts.filter(({ finished }) => finished).length });
     if (this.#text.trim()) return this.#text;
-    throw structured ? new StructuredOutputError() : new ProviderError('interrupted');
+    throw structured ? new StructuredOutputError() : new Failure('modelInterrupted');
   }
 
   #outputOf({ output_index }: ModelEvent): Output {

@@ -1,6 +1,8 @@
 // The model API's server-sent events. A member of an unexpected kind counts as absent: it mustn't cost an answer.
+
 import * as z from 'zod';
-import { ProviderError, providerError } from '#contracts/provider-messages';
+import { Failure } from '#contracts/failures';
+import { providerError } from '#contracts/model-failures';
 
 const frameLimit = 4_000_000;
 
@@ -44,7 +46,7 @@ export type OutputItem = z.infer<typeof itemSchema>;
 
 /** What to throw when the connection fails: the cancellation, if that was the reason. */
 export const connectionFailure = (signal: AbortSignal): unknown =>
-  signal.aborted ? signal.reason : new ProviderError('interrupted');
+  signal.aborted ? signal.reason : new Failure('modelInterrupted');
 
 /** The events of a body as they arrive. However the reading ends, the body is closed. */
 export async function* readEvents(body: ReadableStream<Uint8Array>, signal: AbortSignal) {

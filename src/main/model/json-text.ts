@@ -1,5 +1,5 @@
 // Readers of JSON as a model writes it: wrapped in prose, or not finished yet.
-import { StructuredOutputError } from '#contracts/provider-messages';
+import { StructuredOutputError } from '#contracts/model-failures';
 
 /** Where the string that opens at `start` ends, behind its closing quote; the text's end if it doesn't. */
 function endOfString(text: string, start: number): number {

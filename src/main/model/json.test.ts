@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import * as z from 'zod';
-import { StructuredOutputError } from '#contracts/provider-messages';
+import { StructuredOutputError } from '#contracts/model-failures';
 import { parseStructuredOutput, partialJsonString, structuredJsonHeader } from './json-text.ts';
 import { type JsonSchema, restoreOptionalNulls, strictOutputSchema } from './strict-schema.ts';
 

@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest';
-import { providerMessages } from '#contracts/provider-messages';
 import { openStudyRoutes } from '../../../test/open-study.ts';
 
 const image = { dataUrl: 'data:image/png;base64,AA==', page: 4, width: 10, height: 10 };
@@ -43,6 +42,6 @@ test('a refused or failed question is not stored', async () => {
   ];
   for (const fields of wrong) expect((await chat(fields)).status).toBe(400);
   outside.answerNext('/responses', () => new Response(null, { status: 429 }));
-  expect((await chat()).lines).toEqual([{ type: 'error', error: providerMessages.allowance }]);
+  expect((await chat()).lines).toMatchObject([{ type: 'error', code: 'modelAllowance' }]);
   expect(database.rows('chat_messages')).toEqual([]);
 });

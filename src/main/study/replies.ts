@@ -1,11 +1,12 @@
 // How the study services and routes answer.
 import { codeOf } from '#contracts/failures';
+import { toUserMessage } from '#contracts/model-failures';
 import type { StudyStreamEvent } from '#contracts/notes';
-import { toUserMessage } from '#contracts/provider-messages';
 import { requestContext } from '../local/request-context.ts';
 
-export const jsonError = (error: string, status: number) =>
-  Response.json({ error }, { status, headers: { 'cache-control': 'no-store' } });
+/** The page knows the failure by the code of its cause. */
+export const jsonError = (error: string, status: number, cause?: unknown) =>
+  Response.json({ error, code: codeOf(cause) }, { status, headers: { 'cache-control': 'no-store' } });
 
 /** What the student reads. A reason that the fallback hides from them goes to the log. */
 export function reportFailure(error: unknown, fallback: string): string {

@@ -1,4 +1,4 @@
-import { toUserMessage } from '#contracts/provider-messages';
+import { toUserMessage } from '#contracts/model-failures';
 import type { Services } from '#contracts/services';
 import * as m from '#messages';
 import { examCreations } from '../../data/exam-creations.ts';

@@ -1,5 +1,5 @@
 // What the flashcards and the practice questions share.
-import { toUserMessage } from '#contracts/provider-messages';
+import { toUserMessage } from '#contracts/model-failures';
 import type { ServiceFailure } from '#contracts/services';
 import * as m from '#messages';
 import { isDeleted } from '../../data/documents.ts';

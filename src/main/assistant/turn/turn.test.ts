@@ -1,5 +1,5 @@
 import { afterAll, describe, expect, test } from 'vitest';
-import { StructuredOutputError } from '#contracts/provider-messages';
+import { StructuredOutputError } from '#contracts/model-failures';
 import { seoulDate } from '#shared/seoul';
 import { about, openAssistant, titlesOf } from '../../../../test/open-assistant.ts';
 import { textPdf } from '../../../../test/pdfs/index.ts';

@@ -154,7 +154,7 @@ describe('an update', () => {
     for (const body of ['', 'Text\n\n```\nopen', 'Text\n\n## Second', 'End of notes'])
       willAnswer(updates({ 3: section(3, body) }));
     willAnswer(updates({ 2: 'Another page' }));
-    expect([await update(3), await update(3), await update(3)]).toEqual([refused, refused, refused]);
+    expect([await update(3), await update(3), await update(3)]).toMatchObject([refused, refused, refused]);
     expect(stored()).toEqual([earlier]);
     for (const body of ['', 'Mended']) willAnswer(updates({ 3: section(3, body) }));
     expect((await update(3)).status).toBe(200);

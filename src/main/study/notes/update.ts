@@ -48,7 +48,7 @@ export async function updateNotes(parts: StudyParts, request: Request): Promise<
   try {
     marks = readMarks();
   } catch (error) {
-    return jsonError(reportFailure(error, 'Could not read PDF notes.'), 500);
+    return jsonError(reportFailure(error, 'Could not read PDF notes.'), 500, error);
   }
   if (
     !isDeepStrictEqual(
@@ -68,7 +68,7 @@ export async function updateNotes(parts: StudyParts, request: Request): Promise<
     recordLlmUsage(database, { documentId, feature: 'notes', variant: 'annotation-update', model, ...usage });
     return Response.json({ ok: true, content });
   } catch (error) {
-    return jsonError(reportFailure(error, 'Could not update the summary. Please try again.'), 500);
+    return jsonError(reportFailure(error, 'Could not update the summary. Please try again.'), 500, error);
   }
 }
 
