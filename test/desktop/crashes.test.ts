@@ -8,7 +8,7 @@ const display = await openDisplay();
 afterAll(() => display.close());
 
 test('a page that hangs begins anew, or closes when the student wanted that', async () => {
-  await using program = await startProgram({ patience: 3 });
+  await using program = await startProgram({ hangLimit: 3 });
   program.run('{ while (true); }').catch(() => {});
   await until(() => expect(program.onLoad).toHaveBeenCalledTimes(2));
   expect(await program.run('1 + 1')).toBe(2);

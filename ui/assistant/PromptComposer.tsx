@@ -45,7 +45,7 @@ export function PromptComposer(props: PromptComposerProps) {
   const canSend = mayAsk && conversation.canSend;
 
   /** Each of these buttons goes away with its click. */
-  const thenWrite = (action: () => void) => () => {
+  const thenFocusField = (action: () => void) => () => {
     action();
     input.current?.focus();
   };
@@ -57,12 +57,12 @@ export function PromptComposer(props: PromptComposerProps) {
   }
 
   const mainAction = pending ? (
-    <Button variant="secondary" data-single-click onClick={thenWrite(conversation.stop)}>
+    <Button variant="secondary" data-single-click onClick={thenFocusField(conversation.stop)}>
       <Square className={styles.stopMark} />
       {stop()}
     </Button>
   ) : (
-    <Button disabled={!canSend} data-single-click onClick={thenWrite(onSend)}>
+    <Button disabled={!canSend} data-single-click onClick={thenFocusField(onSend)}>
       <ArrowUp />
       {send()}
     </Button>
@@ -72,7 +72,7 @@ export function PromptComposer(props: PromptComposerProps) {
     <div className={styles.composer}>
       <p role="status">{hint}</p>
       {error && (
-        <AssistantErrorNotice onDismiss={thenWrite(() => conversation.setError(''))}>
+        <AssistantErrorNotice onDismiss={thenFocusField(() => conversation.setError(''))}>
           {error}
         </AssistantErrorNotice>
       )}
@@ -90,7 +90,7 @@ export function PromptComposer(props: PromptComposerProps) {
             name={selection({ page: attachment.page })}
             removeLabel={removeSelection()}
             disabled={!!pending}
-            onRemove={thenWrite(() => conversation.attach(undefined))}
+            onRemove={thenFocusField(() => conversation.attach(undefined))}
           />
         )}
         {/* Not `disabled`: it keeps the focus for the next question. */}

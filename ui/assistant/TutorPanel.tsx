@@ -71,12 +71,13 @@ function TutorChat(props: TutorChatProps) {
 
   useOfferedQuestion(conversation, props.pendingPrompt, () => {
     props.onPromptConsumed();
-    // It may have waited for an answer, and the student writes on the lecture by now.
+    // The captured region may have waited for an answer. Don't take the focus if the student is writing on the
+    // lecture.
     if (document.activeElement?.closest('[data-tutorial-target="study-document-pane"]')) setPicking(false);
     else showComposer();
   });
 
-  // A region that is captured during an answer waits for its end, which takes the sent one away.
+  // A region that is captured during an answer waits, since the end of the answer removes the attached one.
   const captured = isBusy ? null : props.attachment;
   const takeCapture = useEffectEvent(({ page, dataUrl }: AssistantAttachment) => {
     conversation.attach({ page, dataUrl });

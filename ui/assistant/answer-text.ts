@@ -4,7 +4,7 @@ import { outsideLiterals, plainTitle } from '#shared/answer-literals';
 
 const marker = /(?<![ \t])[ \t]*\[ *(\d+(?: *[,–-] *\d+)*) *\](?![(A-Za-z])/g;
 
-/** Whether, without what stands from `start` to `end`, a word would become part of the address before it. */
+/** Whether an address and the word behind it would join if the text from `start` to `end` were removed. */
 function joinsAddress(prose: string, start: number, end: number): boolean {
   const before = prose.slice(Math.max(0, start - 500), start).replace(/(?:[ \t]*\[[\d ,–-]+\])+$/, '');
   const rest = prose.slice(end, end + 100).replace(/^(?:[ \t]*\[[\d ,–-]+\])+/, '');
@@ -12,7 +12,7 @@ function joinsAddress(prose: string, start: number, end: number): boolean {
   return endsAddress && !/^(?:\*|[.,;:!?)"'|]*(?:\s|$))/.test(rest);
 }
 
-/** With `citationCount`, only a single number that names a citation goes: "[5, 2, 4]" is a list. */
+/** With `citationCount`, removes only single numbers that name a citation: "[5, 2, 4]" may be a list. */
 export function stripCitationMarkers(markdown: string, citationCount?: number): string {
   const isMarker = (numbers: string) =>
     citationCount === undefined || (Number(numbers) >= 1 && Number(numbers) <= citationCount);

@@ -1,5 +1,5 @@
-// What is under way belongs to the page, not to a panel: an answer goes on while the student looks elsewhere.
-// Everything here is kept by `assistantChatKey`.
+// Answers under way are kept here and not in a panel, so that they go on while the student looks elsewhere. The
+// key of every map is an `assistantChatKey`.
 import type {
   AssistantActivityEntry,
   AssistantAttachment,
@@ -35,7 +35,7 @@ const draftKey = (key: string) => `mivex:assistant-draft:${key}`;
 export const readAssistantDraft = (key: string) => readStored(draftKey(key)) ?? '';
 export const saveAssistantDraft = (key: string, draft: string) => writeStored(draftKey(key), draft);
 
-/** Returns the function that ends the listening. */
+/** Returns the function that removes the listener. */
 export function watchAnswers(key: string, listener: (news: AnswerNews) => void): () => void {
   const watcher = (about: string, news: AnswerNews) => about === key && listener(news);
   watchers.add(watcher);
@@ -67,7 +67,10 @@ function finish(key: string, requestId: string | undefined, outcome: Outcome): v
   if (outcome.kind === 'answered') announce('desktop:conversations-changed');
 }
 
-/** Does nothing while the conversation waits for another answer. The outcome goes to those who watch. */
+/**
+ * Does nothing while the conversation waits for another answer. The outcome goes to the listeners of
+ * `watchAnswers`.
+ */
 export async function startPendingAnswer(
   key: string,
   question: string,
@@ -90,7 +93,7 @@ export async function startPendingAnswer(
   }
 }
 
-/** The student has their question back at once, whenever the host hears of it. */
+/** Gives the student their question back at once, without waiting for the host. */
 export async function stopPendingAnswer(key: string, sendCancel: () => Promise<unknown>): Promise<void> {
   const cancelled = sendCancel();
   finish(key, pendingAnswers.get(key)?.requestId, { kind: 'stopped' });

@@ -28,7 +28,7 @@ export function useConversation(shown: Chat) {
   const [error, setError] = useState('');
 
   useEffect(() => {
-    // An answer that has come meanwhile brought newer turns.
+    // If an answer has arrived meanwhile, its turns are newer than these.
     const showStored = (stored: AssistantTurnRecord[]) => setTurns((known) => known ?? stored);
     loadTurns(chat).then(showStored, (failure) => {
       showStored([]);
@@ -94,7 +94,7 @@ export function useOfferedQuestion(
   const offered = conversation.pending ? undefined : question;
   const take = useEffectEvent((taken: string) => {
     const { draft, error } = conversation;
-    // What the student has written stays, and a question that has failed.
+    // Keeps what the student has written, and a question that has failed.
     const keepsDraft = draft && draft !== taken && (error || draft !== lastOffered);
     conversation.write(keepsDraft ? `${draft}\n\n${taken}`.slice(0, LONGEST_QUESTION) : taken);
     lastOffered = taken;

@@ -17,7 +17,7 @@ export function useSkippedBlocks(text: RefObject<HTMLElement | null>, isLong: bo
         return;
       }
       for (const { target } of changes) if (target !== root) laidOut.add(target);
-      // In the next frame, whose work is still to come: at once, this one would be laid out twice.
+      // In the next frame, since a change now would have this frame laid out twice.
       requestAnimationFrame(() => {
         // A block that can be skipped would number its formulas from one again.
         for (const block of laidOut)

@@ -9,7 +9,7 @@ import styles from './blocks.module.css';
 
 export const letterAt = (position: number) => String.fromCharCode('A'.charCodeAt(0) + position);
 
-/** What is drawn of these would be read in the wrong order, or run together. */
+/** A screen reader would read the drawn parts of these in the wrong order, or as one word. */
 const stacked = 'mfrac, msup, msub, msubsup, mtable, msqrt, mroot, mover, munder, munderover';
 
 function spokenText(content: HTMLElement): string {

@@ -27,7 +27,7 @@ function readSplit(documentId: string): number {
 const readPane = (documentId: string): Pane =>
   readReadingState(documentId, 'mobile-pane') === 'study' ? 'study' : 'document';
 
-/** The divider is held; letting go would close the pane `collapsing`. */
+/** A drag of the divider. If it ends now, the pane `collapsing` is closed. */
 export interface Drag {
   collapsing: Pane | null;
 }
@@ -50,7 +50,7 @@ export function useWorkspaceLayout(documentId: string, workspace: RefObject<HTML
     setSplit((current) => (splitPaneMath.collapsedPane(current) === wanted ? EVEN_SPLIT : current));
   }
 
-  // A command puts the focus into the pane with the next frame, which fails while it is still inert.
+  // Rendered at once: a command sets the focus in the next frame, which fails while the pane is still inert.
   const revealNow = (wanted: Pane) => () => flushSync(() => reveal(wanted));
   useWindowEvent('desktop:reveal-pdf', revealNow('document'));
   useWindowEvent('desktop:study-tab', revealNow('study'));

@@ -13,7 +13,7 @@ import {
 import type { WorkspaceLayout } from './layout.ts';
 
 const RETRY_MS = 100;
-/** Until a pane that has come into view has its final width. */
+/** How long a pane that is shown again takes to get its final width. */
 const SETTLED_MS = { narrow: 32, split: 220 };
 
 /** False when the notes can't scroll to the page yet. */
@@ -36,7 +36,8 @@ export class LinkedPages {
     this.#pending = { page, options };
     this.#tryPdf();
     if (this.#isPdfShown) return;
-    // A hidden PDF catches up once it shows, and at once: the opening of its pane would cut a glide short.
+    // A hidden PDF jumps when it is shown again. It doesn't scroll smoothly, since the opening of its pane would
+    // interrupt that.
     this.#pending = {
       page,
       options: { behavior: 'auto', highlight: !options?.follow && options?.highlight },
@@ -53,7 +54,7 @@ export class LinkedPages {
   readonly onNotesDrivenPageChange = (page: number): void => {
     if (page < 1 || page === this.currentPage.current) this.#target.clear();
     else {
-      clearTimeout(this.#notesTimer); // the notes lead now, and no page on the way may call them back
+      clearTimeout(this.#notesTimer); // the notes lead now: no page on the way may scroll them back
       this.#target.arm(page);
     }
   };
@@ -66,7 +67,7 @@ export class LinkedPages {
     if (isRefused && this.#isMirroring) this.#notesTimer = setTimeout(this.mirror, RETRY_MS);
   };
 
-  /** Returns the function to call when the PDF is hidden again. */
+  /** Call this when the PDF is shown, and the returned function when it is hidden again. */
   showPdf(): () => void {
     this.#isPdfShown = true;
     this.#pending = pendingFollowJump(this.#pending, this.#target.current());

@@ -48,7 +48,7 @@ export function usePaperSelection(userId: string, documents: { id: string }[]) {
     else setSelected([...selected, paper]);
   }
 
-  /** With the first lecture. Returns why it was refused. */
+  /** Stores the paper with the exam's first lecture. If it is refused, returns the reason. */
   async function store(file: File): Promise<string | undefined> {
     const pageCount = await countPdfPages(new Uint8Array(await file.arrayBuffer()));
     const limit = limitFor(selected, pageCount);

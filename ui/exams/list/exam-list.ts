@@ -10,13 +10,13 @@ import { toast } from '../../kit/toast.tsx';
 class ExamList extends Store<{ exams?: MockExamListItem[]; error?: string }> {
   #loads = 0;
 
-  /** Begins with the shapes of what comes, and tells of its failure. */
+  /** Shows placeholders while the list loads, and an error if that fails. */
   load = (): void => {
     this.set({ exams: undefined, error: undefined });
     this.refresh();
   };
 
-  /** Of loads that overlap, the latest counts. A failure leaves a list that is shown as it is. */
+  /** If loads overlap, only the latest one counts. After a failure, a list that is shown stays. */
   refresh = async (): Promise<void> => {
     const load = ++this.#loads;
     const answer = await listMockExams().catch(() => ({ error: m.my_exams_err_load() }));

@@ -45,7 +45,7 @@ const moveThroughNumbers = (event: KeyboardEvent<HTMLElement>) =>
 
 interface QuestionNumbersProps {
   questions: MockExamQuestionView[];
-  /** How a number is drawn, and that in words. */
+  /** How a number is drawn, and the same in words for screen readers. */
   markOf(question: MockExamQuestionView): { look: string; label: string };
 }
 

@@ -75,7 +75,7 @@ export class AnswerSheet extends Store<SheetState> {
   flush = async (): Promise<void> => {
     await this.#submission;
     const outcomes = await Promise.allSettled([...this.state.unsaved].map((id) => this.#save(id)));
-    // A save that came too late has set off the submission, which takes the answer along.
+    // A save that comes after the time is up starts the submission, which includes the answer.
     await this.#submission;
     const failure = outcomes.find((outcome) => outcome.status === 'rejected');
     if (failure && this.hasUnsaved()) throw failure.reason;

@@ -44,7 +44,7 @@ export class ExamVisit extends Store<VisitState> {
     this.#examId = examId;
   }
 
-  /** A load that began before a newer one, a start or a submission is dropped: it would bring the past back. */
+  /** Ignores its result if a newer load, a start or a submission has begun meanwhile: it would show an old state. */
   load = async (): Promise<void> => {
     const load = ++this.#loads;
     const answer = await loadMockExam({ data: { examId: this.#examId } }).catch(() => undefined);

@@ -19,7 +19,7 @@ const printRules = ({ orientation, margin }: (typeof papers)[StudyPdfLayout]) =>
 
 const unquoted = (family: string) => family.replaceAll('"', '');
 
-/** Without the fonts that this window did not need for the article: the printing page would fetch them all. */
+/** Leaves out the fonts that the article doesn't use: the printing page would load them all. */
 function appRules(): string {
   const used = [...document.fonts].filter(({ status }) => status !== 'unloaded');
   const families = new Set(used.map(({ family }) => unquoted(family)));

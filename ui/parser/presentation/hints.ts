@@ -32,7 +32,7 @@ const HINT = /\u{E0001}([\u{E0020}-\u{E007E}]+)\u{E007F}/gu;
 const shift = (text: string, by: number) =>
   String.fromCodePoint(...[...text].map((sign) => (sign.codePointAt(0) ?? 0) + by));
 
-/** To the first text within. */
+/** Adds the hint to the first text within the element. */
 export function addHint(within: Element, hint: Hint): void {
   const text = all(within, 't').find((each) => each.tagName === 'a:t' && each.textContent);
   text?.prepend(shift(`\x01${JSON.stringify(hint)}\x7f`, INVISIBLE_ASCII));

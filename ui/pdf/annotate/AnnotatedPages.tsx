@@ -21,7 +21,7 @@ interface AnnotatedPagesProps {
   list: Omit<ComponentProps<typeof PdfPageScroller>, 'doc' | 'touchDraws' | 'renderLayers'>;
 }
 
-/** The dock's button serves the page that reported last; only that page can take it away. */
+/** The dock's button belongs to the page that reported an action last. Only that page can remove it. */
 function useSelectionAction() {
   const [offered, setOffered] = useState<{ page: number; action: SelectionAction }>();
   const report = useCallback((page: number, action: SelectionAction | null) => {

@@ -54,7 +54,7 @@ function LoadedLayers(props: PageLayersProps) {
   );
   const selectedState = useEditor(editor, (state) => (state.isEditing ? 'editing' : 'selected'));
 
-  // The dock's button can be reached by keyboard too, without a press that would begin the step.
+  // Begins the undo step here, because the dock's button may be used by keyboard, without a press on the page.
   function changeHighlights(change: PageChange) {
     editor.beginStep();
     editor.changePage(page, change);

@@ -124,7 +124,7 @@ export function PdfAnnotator(props: PdfAnnotatorProps) {
   const { open, error } = useOpenDocument(storage, documentId, onAnnotationsSaved, onGone);
   const pages = useRef<HTMLDivElement>(null);
   const listJump = useRef<PdfJump>(null);
-  // Here, so that the student can type what to find while the document opens.
+  // Called here, and not in `OpenAnnotator`, so that the student can already type while the document opens.
   const find = usePdfFind(open?.doc ?? null, listJump, pages);
   if (open) return <OpenAnnotator {...props} {...{ open, find, listJump, pages }} />;
   const back = (

@@ -13,14 +13,14 @@ interface AutosaveOptions {
   save(page: number, marks: PageAnnotations): Promise<void>;
   /** Begins the work for a save that may follow. */
   prepare(page: number, marks: PageAnnotations): void;
-  /** A stroke that is still being drawn is no pause. */
+  /** While this is true, no pause begins. */
   isDrawing(): boolean;
-  /** Hands what is still under the student's hand to `update`. */
+  /** Passes unfinished input, such as typed text, to `update`. */
   settle(): void;
   /** Waits for a stroke that is being drawn, and hands over typed text without closing its box. */
   catchUp(): Promise<void>;
   onSaved(pages: number[]): void;
-  /** Called once, and again only after a round has succeeded. */
+  /** Called for the first failure, and again only after a save has succeeded. */
   onError(): void;
 }
 
@@ -70,7 +70,7 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
   return {
     flush,
     hasUnsaved,
-    /** For a page that is loaded later than the others. */
+    /** Adds a page that was loaded later than the others. */
     addStoredPage(page: number, marks: PageAnnotations): void {
       saved.set(page, marks);
       latest = new Map(latest).set(page, marks);

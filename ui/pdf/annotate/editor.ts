@@ -98,7 +98,7 @@ export class AnnotationEditor {
     for (const listener of this.#listeners) listener();
   }
 
-  /** An unloaded page has arrived. That is no change, and nothing to undo. */
+  /** Adds the marks of a page that has loaded. This is no change, so there is nothing to save or undo. */
   addStoredPage(page: number, marks: PageAnnotations): void {
     const { annotations, unloadedPages } = this.#state;
     this.#history.addStoredPage(page, marks);
@@ -108,7 +108,7 @@ export class AnnotationEditor {
     });
   }
 
-  /** The changes from here to the next call are undone together. */
+  /** Begins an undo step: the changes from here to the next call are undone together. */
   beginStep(): void {
     if (this.hasGesture) return;
     this.storeText();
@@ -131,7 +131,7 @@ export class AnnotationEditor {
     this.#set({ annotations });
   }
 
-  /** A change that makes no step of its own. */
+  /** Changes a page as part of the current undo step. */
   amendPage(page: number, change: PageChange): void {
     const annotations = this.#changed(page, change);
     if (annotations) this.#set({ annotations });
@@ -239,7 +239,7 @@ export class AnnotationEditor {
     if (this.#state.selection?.id === id) this.#set({ isEditing: true });
   }
 
-  /** The returned function takes the field away again, keeping what it holds. */
+  /** Returns the function that detaches the field and keeps its text. */
   attachField(field: TextField): () => void {
     this.#field = field;
     return () => {
@@ -267,7 +267,7 @@ export class AnnotationEditor {
   commitTextEdit(): void {
     const { selection, isEditing } = this.#state;
     if (!selection || !isEditing) return;
-    this.#set({ isEditing: false }); // first, so that the field's own blur finds nothing left to end
+    this.#set({ isEditing: false }); // first, since the field's blur event calls this function again
     this.#field?.blur();
     this.storeText();
     this.#field = undefined;

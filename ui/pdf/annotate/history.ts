@@ -7,7 +7,7 @@ const DEPTH = 50;
 export class AnnotationHistory {
   #undo: DocumentAnnotations[] = [];
   #redo: DocumentAnnotations[] = [];
-  /** The state at the last press, until a change makes a step of it. */
+  /** The state at the last press. It becomes an undo step with the first change. */
   #pending: DocumentAnnotations | undefined;
 
   get canUndo() {
@@ -22,7 +22,7 @@ export class AnnotationHistory {
     this.#pending = current;
   }
 
-  /** The page had these marks all along: an undo that went back to a state without them would erase them. */
+  /** Adds the marks to every earlier state as well: otherwise an undo would erase them. */
   addStoredPage(page: number, marks: PageAnnotations): void {
     const withPage = (snapshot: DocumentAnnotations) => new Map(snapshot).set(page, marks);
     this.#undo = this.#undo.map(withPage);

@@ -25,7 +25,7 @@ export interface OpenDocumentSource {
 export interface StoredDocument {
   title: string;
   doc: PdfDocument;
-  /** Of the pages that are shown first. */
+  /** The marks of the pages that are shown first. */
   annotations: DocumentAnnotations;
   /** The other pages that have marks. */
   unloadedPages: number[];
@@ -57,8 +57,8 @@ export interface OpenDocument {
   loadPage(page: number): Promise<void>;
 }
 
-/** Saves the editor's changes until `letGo` is called, and then once more. */
-function keepSaved(
+/** Saves the editor's changes until `stop` is called, and then once more. */
+function startAutosave(
   editor: AnnotationEditor,
   storage: AnnotationStorage,
   documentId: string,
@@ -85,7 +85,7 @@ function keepSaved(
       autosaver.addStoredPage(page, marks);
       editor.addStoredPage(page, marks);
     },
-    letGo() {
+    stop() {
       unregister();
       storage.flushAnnotationSaves(documentId, autosaver.flush);
     },
@@ -117,14 +117,14 @@ export function useOpenDocument(
       ({ title, doc, annotations, unloadedPages }) => {
         if (signal.aborted) return doc.destroy();
         editor = new AnnotationEditor(annotations, unloadedPages);
-        const { loadPage, letGo } = keepSaved(
+        const { loadPage, stop } = startAutosave(
           editor,
           storage,
           documentId,
           (pages) => signal.aborted || reportSaved(pages),
         );
         signal.addEventListener('abort', () => {
-          letGo();
+          stop();
           doc.destroy();
         });
         setState({ documentId, open: { title, doc, editor, loadPage } });

@@ -57,8 +57,8 @@ export function useEditorKeys(
     if (!isInDocument || target.closest('[data-pdf-header] input')) editor.finishTextEdit();
   });
 
-  /** The browser scrolls what has the focus once the key has been heard. */
-  function letPagesScroll({ key, target }: KeyboardEvent) {
+  /** Moves the focus to the pages, since the browser scrolls whatever has the focus after the key event. */
+  function focusPages({ key, target }: KeyboardEvent) {
     if (!scrollingKeys.includes(key) || isEditable(target)) return;
     if (!pages?.current?.contains(document.activeElement)) pages?.current?.focus({ preventScroll: true });
   }
@@ -68,7 +68,7 @@ export function useEditorKeys(
     const action = historyAction(event);
     if (action) editor[action]();
     else if (event.defaultPrevented || isComposing(event)) return;
-    else if (!runKey(event, editor, onEscape)) return letPagesScroll(event);
+    else if (!runKey(event, editor, onEscape)) return focusPages(event);
     event.preventDefault();
     event.stopPropagation();
   });

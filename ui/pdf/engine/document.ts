@@ -10,7 +10,7 @@ import { type PageTextLayer, unpackTextLayer } from './text-layer.ts';
 const tooLarge = text('This PDF is larger than 100 MB.', 'PDF가 100MB보다 커요.');
 
 /** Imports wait behind a thumbnail, which nobody has asked for. */
-const THUMBNAIL_PATIENCE_MS = 5000;
+const THUMBNAIL_TIMEOUT_MS = 5000;
 
 /** The background's order: first what the student is waiting for. */
 const FOR_THE_PAGE = () => 0;
@@ -42,10 +42,10 @@ export class PdfDocument {
     return viewport;
   }
 
-  /** The same pages with a life of their own. */
+  /** The same document, which stays open when this one is destroyed. */
   copy(): PdfDocument {
     const { content } = this.file;
-    content.read().catch(() => {}); // now, while a worker still holds them; its first use tells of a failure
+    content.read().catch(() => {}); // read now, while a worker still has the bytes. The copy's first use reports a failure
     return new PdfDocument(new PdfFile(content), this.#viewports);
   }
 
@@ -187,7 +187,7 @@ export async function renderPdfThumbnail(
 ): Promise<Blob> {
   const file = new PdfFile(contentOf(bytes));
   const request = { document: file.id, page: 1, width };
-  const options = { signal, rank: FOR_THE_LIBRARY, patienceMs: THUMBNAIL_PATIENCE_MS };
+  const options = { signal, rank: FOR_THE_LIBRARY, timeoutMs: THUMBNAIL_TIMEOUT_MS };
   try {
     return await backgroundEngine.run(file, (thread) => thread.send('thumbnail', request), options);
   } finally {
@@ -200,7 +200,7 @@ export function loadPageLabels({ file }: PdfDocument): Promise<string[] | null> 
   return backgroundEngine.run(file, (thread) => thread.send('labels', { document: file.id }));
 }
 
-/** Takes the student's marks out of the page's later bitmaps, for who draws them anew. */
+/** Leaves the student's marks out of the page's later bitmaps, for callers that draw them themselves. */
 export function hideMarks({ file }: PdfDocument, page: number): Promise<void> {
   return backgroundEngine.run(file, (thread) => thread.send('hideMarks', { document: file.id, page }));
 }

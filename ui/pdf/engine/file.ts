@@ -63,7 +63,10 @@ export class RemoteContent implements PdfContent {
     this.#holder = { thread, document };
   }
 
-  /** From the host again only if the worker has crashed: the stored file may have changed since. */
+  /**
+   * Takes the bytes from the worker. Only if that has crashed does the host send them again, since the stored file
+   * may have changed.
+   */
   async #copy(): Promise<Uint8Array> {
     const { thread, document = 0 } = this.#holder ?? {};
     const held = await thread?.send('bytes', { document }).catch(() => undefined);

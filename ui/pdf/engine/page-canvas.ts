@@ -23,7 +23,7 @@ interface Canvas {
 }
 
 let lastCanvasId = 0;
-/** The oldest first: they have had the most pictures, and a canvas is slow for its first two. */
+/** The oldest first: a canvas is slow for its first two pictures, and these have had the most. */
 let spare: Canvas[] = [];
 
 function takeCanvas(thread: EngineThread, size: PageSize): Canvas {

@@ -57,7 +57,7 @@ export class EngineThread {
     });
   }
 
-  /** For housekeeping, which fails only where the worker has ended or never held the thing. */
+  /** Sends a message whose failure can be ignored: the worker has ended, or never had the document or canvas. */
   tell<Kind extends 'close' | 'adoptCanvas' | 'dropCanvas'>(
     kind: Kind,
     request: RequestOf<Kind>,

@@ -6,7 +6,7 @@ import type { PdfJump } from '../viewer/index.ts';
 import { FindBar } from './FindBar.tsx';
 import { type FindResult, type PdfFindMatch, searchDocument, stepMatchIndex } from './matches.ts';
 
-/** Nothing moves before the typing pauses. */
+/** The pages don't scroll to a match before the typing has paused for so long. */
 const TYPING_PAUSE_MS = 180;
 
 /** The pages on screen come first. */
@@ -74,7 +74,7 @@ export function usePdfFind(
     if (activeMatch) jumpRef.current?.(activeMatch.page, { behavior: 'auto', highlight: false });
   }, [activeMatch, jumpRef]);
 
-  // With the document comes a new header, and the student may be typing in the old one's field.
+  // The open document has a new header. The student may have been typing in the field of the old one.
   useLayoutEffect(() => {
     if (doc) field.current?.focus();
   }, [doc]);
@@ -85,7 +85,7 @@ export function usePdfFind(
 
   function close() {
     setOpen(false);
-    // The pages keep the focus if the place that it came from is gone.
+    // The pages get the focus first, and keep it if the element that had it before is gone.
     for (const place of [pagesRef?.current, cameFrom.current]) {
       if (place instanceof HTMLElement) place.focus({ preventScroll: true });
     }

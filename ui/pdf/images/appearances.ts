@@ -32,7 +32,7 @@ function areaOf(bounds: Rect[], viewport: PageViewport): Rect | undefined {
   return area.width > 0 && area.height > 0 ? area : undefined;
 }
 
-/** By its corners, so that the picture stands upright on a turned page too. */
+/** Uses the corners, so that the picture stands upright on a rotated page too. */
 function placeInPdf(pixels: Rect, viewport: PageViewport) {
   const scale = scaleOf(viewport);
   const corner = (across: number, down: number) =>

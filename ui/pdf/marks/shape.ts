@@ -1,6 +1,6 @@
 import type { Paper } from './kind.ts';
 
-/** To a page unit. Whole numbers are several times quicker to write out than fractions. */
+/** Shape units in one page unit. Whole numbers are several times quicker to write out than fractions. */
 export const SHAPE_UNITS = 100;
 
 /** A filled outline. The screen shows it as an SVG path, stamps and page images fill it on a canvas. */

@@ -37,7 +37,7 @@ function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): vo
       .finally(() => setBusy(false));
   }
 
-  /** Another program shows only the marks that are in the file. */
+  /** Writes all marks into the file, before another program shows it. */
   const completeFile = () =>
     flushPendingSaves()
       .then(() => storage.stampStoredMarks())

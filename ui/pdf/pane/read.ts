@@ -9,7 +9,7 @@ import { lastPagePreference } from '../viewer/index.ts';
 
 /** The workspace renders in far less. After that, the file may no longer be what was read. */
 const KEPT_MS = 2000;
-/** For so long the handwriting may hold up the page, to come with it. A usual page's takes less. */
+/** The page waits at most this long for its handwriting, so that both appear together. Most pages take less. */
 const OUTLINING_MS = 25;
 
 interface StoredPdf extends PdfState {
@@ -48,7 +48,7 @@ async function read(id: string, onAdopted: () => void): Promise<StoredPdf> {
 let ahead: { id: string; pdf: ReturnType<typeof peek>; timer: number } | undefined;
 
 /** What was read ahead serves the next opening, and only if that is of the same document. */
-function takeAhead(id?: string) {
+function takeReadAhead(id?: string) {
   if (!ahead) return undefined;
   const taken = ahead;
   ahead = undefined;
@@ -61,11 +61,11 @@ function takeAhead(id?: string) {
 /** Only for a document to which nobody is writing. */
 export function readAhead(id: string): void {
   if (ahead?.id === id) return;
-  takeAhead();
-  ahead = { id, pdf: peek(id), timer: window.setTimeout(() => takeAhead(), KEPT_MS) };
+  takeReadAhead();
+  ahead = { id, pdf: peek(id), timer: window.setTimeout(() => takeReadAhead(), KEPT_MS) };
 }
 
 /** `onAdopted` is called when another program's version has become the document. */
 export async function readStoredPdf(id: string, onAdopted: () => void): Promise<StoredPdf> {
-  return (await (takeAhead(id) ?? peek(id))) ?? read(id, onAdopted);
+  return (await (takeReadAhead(id) ?? peek(id))) ?? read(id, onAdopted);
 }

@@ -48,8 +48,8 @@ interface OpenFile {
 }
 
 /**
- * By document, its latest opening, until that has been left and writes no more.
- * Were the next one to read the file earlier, it would take those writes for Preview's work.
+ * By document, its latest opening, until that has been left and has finished writing. If the next opening read the
+ * file earlier, it would take those writes for changes by another program.
  */
 const openings = new Map<string, { storage: WorkingPdfStorage; ended: Promise<unknown> }>();
 
@@ -79,7 +79,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
   #failure: SaveStatus | undefined;
   #hasConflict = false;
   #acceptsRecovery = false;
-  /** A later opening stamps what is left. */
+  /** Whether the document was opened again: the new opening then stamps the remaining marks. */
   #isReplaced = false;
 
   constructor(onStatus: (status: SaveStatus) => void) {
@@ -90,7 +90,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
     const earlier = openings.get(id);
     if (earlier) earlier.storage.#isReplaced = true;
     this.#isReplaced = false;
-    // A save that fails is reported where it was made; it must not keep this document shut.
+    // A failed save of another document is reported there. It must not keep this one from opening.
     const opening = Promise.allSettled([flushPendingSaves(), earlier?.ended]).then(() =>
       this.#open(id, signal, penLifted),
     );
@@ -143,8 +143,8 @@ export class WorkingPdfStorage implements AnnotationStorage {
     for (const page of file.unstamped) {
       await file.penLifted();
       if (this.#isReplaced) throw new Error(cancelled());
-      // Loaded in its turn: marks from before it could be older than a save that came meanwhile.
-      await this.#inTurn(async () => this.#write(page, await loadPageAnnotations(file.id, page)));
+      // Loads the marks only when their turn has come: a save may have changed them meanwhile.
+      await this.#enqueue(async () => this.#write(page, await loadPageAnnotations(file.id, page)));
       if (this.#failure) throw new Error(this.#failure.text); // going on would cover it with "Saved"
     }
   }
@@ -156,7 +156,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
     this.#prepared = { page, marks, appearances };
     appearances
       .then(async (painted) => {
-        // Unless the save has begun meanwhile, which would only wait for it.
+        // Not if the save has begun meanwhile: it would have to wait for this.
         if (this.#prepared?.appearances === appearances)
           await workingPdf.expectSave({ id, revision, appearances: painted });
       })
@@ -164,10 +164,10 @@ export class WorkingPdfStorage implements AnnotationStorage {
   }
 
   saveAnnotations(_id: string, page: number, marks: PageAnnotations): Promise<void> {
-    return this.#inTurn(() => this.#write(page, marks));
+    return this.#enqueue(() => this.#write(page, marks));
   }
 
-  #inTurn(work: () => Promise<void>): Promise<void> {
+  #enqueue(work: () => Promise<void>): Promise<void> {
     if (this.#waiting++ === 0) {
       this.#report({ ...this.#failure, text: common.saving() });
       this.#failure = undefined;
@@ -180,7 +180,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
     return this.#queue;
   }
 
-  /** Before the other program's version is loaded: edits that reach a recovery file now count as kept. */
+  /** Call this before loading the other program's version. Edits that go into a recovery file then count as saved. */
   async flushIntoRecovery(): Promise<void> {
     this.#acceptsRecovery = true;
     await flushPendingSaves().finally(() => {

@@ -109,7 +109,10 @@ function usePageText(doc: PdfDocument, page: number) {
   return loaded;
 }
 
-/** Outlives the layers: a page that scrolls back into view must not pull the student to its match again. */
+/**
+ * Outside the component, which goes with its page: a page that comes back into view must not scroll to its match
+ * again.
+ */
 const revealed = new WeakSet<PdfFindMatch>();
 
 function FindMarks({ layer, match, size }: { layer: PageTextLayer; match: PdfFindMatch; size: PageSize }) {

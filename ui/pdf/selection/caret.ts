@@ -73,7 +73,7 @@ export function trimSelection(text: string, start: number, end: number): TextRan
 }
 
 /** Whether an arrow key leads to later offsets: in right-to-left text, the left one does. */
-function leadsOn({ characters }: PageTextLayer, offset: number, direction: Direction): boolean {
+function isForward({ characters }: PageTextLayer, offset: number, direction: Direction): boolean {
   const flow = flowOf(characters.findLast((character) => character.offset <= offset));
   return direction * (runsVertically(flow) ? flow.y : flow.x) >= 0;
 }
@@ -84,7 +84,7 @@ export function offsetByStep(
   direction: Direction,
   byWord: boolean,
 ): number {
-  const onwards = leadsOn(layer, offset, direction);
+  const onwards = isForward(layer, offset, direction);
   if (!byWord) return onwards ? snapCaret(layer, offset + 1, 'end') : snapCaret(layer, offset - 1, 'start');
   const ranges = [...words.segment(layer.text)].filter(({ segment }) => segment.trim()).map(rangeOf);
   return onwards
@@ -93,7 +93,7 @@ export function offsetByStep(
 }
 
 export function offsetOnAdjacentLine(layer: PageTextLayer, offset: number, direction: Direction): number {
-  // At the end of a line the caret stands before a line break, which has no place of its own.
+  // At the end of a line the next character is the line break, which has no box: use the one before it.
   const from = layer.characters.findLast((character) => character.offset <= offset && hitArea(character));
   const own = from && hitArea(from);
   if (!from || !own) return offset;
@@ -134,7 +134,7 @@ function offsetAfterKey(layer: PageTextLayer, { anchor, focus }: TextSelection, 
       if (metaKey) return lineEdge(layer, focus, direction);
       const byWord = altKey || ctrlKey;
       if (shiftKey || byWord || anchor === focus) return offsetByStep(layer, focus, direction, byWord);
-      return leadsOn(layer, focus, direction) ? Math.max(anchor, focus) : Math.min(anchor, focus);
+      return isForward(layer, focus, direction) ? Math.max(anchor, focus) : Math.min(anchor, focus);
     }
     default:
       return null;

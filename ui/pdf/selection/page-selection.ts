@@ -37,7 +37,7 @@ export class PageSelection {
   #state = NOTHING_SELECTED;
   #drag?: { anchor: number; from: Point; moved: boolean };
   #justDragged = false;
-  /** What we last put into the document's selection; any other change of it comes from outside. */
+  /** What this class last put into the document's selection. Any other change was made by the browser. */
   #placed: TextSelection | null = null;
 
   constructor(options: PageSelectionOptions) {
@@ -142,7 +142,7 @@ export class PageSelection {
     if (event.key === 'Escape') {
       const wasShown = this.#state.preview || this.#state.pending;
       this.clear();
-      // With nothing to take away here, the key is meant for the colour picker or a selected mark.
+      // Without a selection to clear, the key is meant for the colour picker or a selected mark.
       if (!wasShown) return;
     } else {
       const selectsAll = (event.metaKey || event.ctrlKey) && letterOf(event) === 'a';

@@ -17,7 +17,7 @@ function useWantedWidth() {
   const [width, setWidth] = useState(0);
   const watch = useCallback((box: HTMLElement) => {
     const measure = () => setWidth(thumbnailWidth(box.clientWidth));
-    // The observers would tell only after two more frames.
+    // The observers would report only after two more frames.
     if (distanceFromView(box) < MARGIN) measure();
     const sizes = new ResizeObserver(measure);
     const nearness = new IntersectionObserver(
@@ -49,7 +49,7 @@ function Picture({ documentId, width }: { documentId: string; width: number }) {
   useEffect(() => {
     const unwanted = new AbortController();
     async function show(jpeg: Uint8Array) {
-      // Each takes some milliseconds, which the pictures in view and the scrolling need first.
+      // Decoding takes some milliseconds, so pictures in view and the scrolling go first.
       if (canvas.current && distanceFromView(canvas.current) > 0)
         await scheduler.postTask(() => {}, { priority: 'background' });
       if (unwanted.signal.aborted) return;

@@ -9,9 +9,12 @@ const THUMBNAIL_MAX_WIDTH = 720;
 /** Widths go in steps, so that resizing the window seldom draws anew. */
 const WIDTH_STEP = 120;
 
-/** By document, those that were asked for last. No blobs: `new Blob` stops the page for milliseconds. */
+/**
+ * By document, the thumbnails that were used last. They are no blobs, since `new Blob` stops the page for
+ * milliseconds.
+ */
 const drawn = new Map<string, { jpeg: Uint8Array; width: number }>();
-/** Each takes some tens of kilobytes, and the host has the others. */
+/** Each takes some tens of kilobytes. The host keeps the others. */
 const MOST_IN_MEMORY = 200;
 /** By document, why the engine gave up on it. Another try would hold up the others as long again. */
 const failures = new Map<string, unknown>();
@@ -24,12 +27,12 @@ listen('desktop:recent-files-changed', () => {
   if (picture) picture.width = 0;
 });
 
-// Each drawing holds a whole PDF in memory, so there are two lanes and no more.
-let lanes: [Promise<unknown>, Promise<unknown>] = [Promise.resolve(), Promise.resolve()];
+// Each drawing holds a whole PDF in memory, so at most two run at a time.
+let queues: [Promise<unknown>, Promise<unknown>] = [Promise.resolve(), Promise.resolve()];
 
-function inTurn(work: () => Promise<Uint8Array>): Promise<Uint8Array> {
-  const done = lanes[0].then(work);
-  lanes = [lanes[1], done.catch(() => {})];
+function enqueue(work: () => Promise<Uint8Array>): Promise<Uint8Array> {
+  const done = queues[0].then(work);
+  queues = [queues[1], done.catch(() => {})];
   return done;
 }
 
@@ -54,13 +57,14 @@ export async function loadThumbnail(
 ): Promise<Uint8Array> {
   const cached = drawn.get(documentId);
   if (cached && cached.width >= width) return cached.jpeg;
-  // Asked before the file is read, so that a change in between makes the picture out of date.
+  // The revision is read before the file, so that the picture counts as out of date if the file changes in
+  // between.
   const { revision, picture } = await workingPdf.keptThumbnail(documentId);
   if (picture && picture.width >= width) {
     remember(documentId, picture);
     return picture.jpeg;
   }
-  return inTurn(async () => {
+  return enqueue(async () => {
     signal.throwIfAborted();
     if (failures.has(documentId)) throw failures.get(documentId);
     const blob = await renderPdfThumbnail(await downloadDocumentPdf(documentId), width, signal).catch(

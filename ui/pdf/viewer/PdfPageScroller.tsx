@@ -65,7 +65,7 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
       onScrolling: (scrolling) => latest().onScrollStateChange?.(scrolling),
     });
     list.current = made;
-    // The pictures are asked for when this task ends: the layers would hold them up.
+    // In a later task, so that the requests for the pages' pictures go out before the layers are rendered.
     scheduler.postTask(() => setColumn(newColumn), { priority: 'user-blocking' });
     if (document.activeElement === document.body) area.current.focus({ preventScroll: true });
     return () => {

@@ -10,7 +10,7 @@ export interface DrawnPage {
   size: PageSize;
   /** CSS pixels to a page unit. */
   scale: number;
-  /** Settles when work for this page may go on: at once in view, and otherwise after the pages that are. */
+  /** Settles when this page may go on with its work: at once if it is in view, otherwise after those that are. */
   nextTurn(): Promise<void>;
 }
 
@@ -47,7 +47,7 @@ function PageLayers({ doc, page, drawing }: PageProps & { drawing: LayerDrawing 
 
   useLayoutEffect(
     () => () => {
-      // The keys that scrolled the page away must go on working.
+      // Keeps the focus in the list when a page with the focus is removed, so that the scroll keys still work.
       if (column.box(page).contains(document.activeElement)) column.area.focus({ preventScroll: true });
     },
     [column, page],

@@ -14,7 +14,7 @@ export function settleFollowedPage(
   return shownRatio <= STILL_IN_VIEW && bestRatio - shownRatio >= CLEAR_LEAD ? best : shown;
 }
 
-/** Beyond as many pages, the way there takes no more frames: they would hold up the student's next jump. */
+/** However far it is, the way there takes no more frames: they would delay the student's next jump. */
 const FRAMES_AT_MOST = 10;
 
 /** Walks to its target by one page a frame, or by a few where that is far. */

@@ -74,12 +74,12 @@ export function pendingFollowJump(
   );
 }
 
-/** Returns the request when it must be tried again. */
+/** Returns the request if it must be tried again, otherwise null. */
 export function retryPdfJump(request: PdfJumpRequest, pdfJump: PdfJump | null, enabled: boolean) {
   return enabled && pdfJump?.(request.page, request.options) ? null : request;
 }
 
-/** Returns the page when it must be tried again. */
+/** Returns the page if it must be tried again, otherwise null. */
 export function retryNotesJump(
   page: number,
   notesJump: ((page: number) => boolean) | null,
@@ -92,7 +92,7 @@ export function followLockAvailable(singlePane: boolean, leftCollapsed: boolean,
   return singlePane || !(leftCollapsed || rightCollapsed);
 }
 
-/** The pages that the PDF passes while the notes lead it aren't mirrored back to them. */
+/** While the notes lead the PDF to a page, the pages on the way must not scroll the notes. */
 export function visiblePageFollow(page: number, armed: number | null) {
   return { mirrorToNotes: armed === null, nextTarget: armed === page ? null : armed };
 }

@@ -1,4 +1,4 @@
-/** Around the column, as in its style sheet. */
+/** In pixels, around the column. The style sheet has the same value. */
 export const COLUMN_PADDING = 8;
 
 /** Pages this near to the view are drawn ahead. */
@@ -22,7 +22,7 @@ export interface Anchor {
 const overlap = (start: number, length: number, viewStart: number, viewLength: number) =>
   Math.max(0, Math.min(start + length, viewStart + viewLength) - Math.max(start, viewStart));
 
-/** Returns where the pages are, from the layout as it is right now. */
+/** Measures where the pages are. Nothing is cached, so it is always the current layout. */
 export class PageColumn {
   readonly area: HTMLElement;
   readonly element: HTMLElement;
@@ -83,7 +83,7 @@ export class PageColumn {
     return distance < 0 ? -this.visibleRatio(page) : distance;
   }
 
-  /** Between the pages, the shares reach beyond the nearest one's box. */
+  /** For a point between two pages, the shares lie outside 0 to 1. */
   anchorAt(viewX: number, viewY: number): Anchor {
     const x = this.area.scrollLeft + viewX - this.element.offsetLeft;
     const y = this.area.scrollTop + viewY;

@@ -9,7 +9,10 @@ import { wheelDeltaPixels } from './zoom.ts';
 const SCROLLING_ENDS_MS = 160;
 /** After a jump to other pages, what is drawn ahead waits so long: the student may jump on. */
 const NEIGHBOURS_AFTER_MS = 250;
-/** The program follows a jump this late at most, however long the pages take to be drawn. */
+/**
+ * After a jump, the rest of the program learns of it after this time at the latest, even if the pages aren't drawn
+ * yet.
+ */
 const LONGEST_ARRIVAL_MS = 100;
 const RING_MS = 1200;
 const RING = { outline: '2px solid var(--accent-text)', outlineOffset: '2px' };
@@ -24,7 +27,7 @@ interface PageListOptions {
   resumePage: number;
   /** Settles when these pages have their pictures. */
   draw(view: PageListView): Promise<unknown>;
-  /** The same pages, for all that lies on their pictures. */
+  /** Called with the same pages, to render the layers on their pictures. */
   onView(view: PageListView): void;
   /** The new zoom must be in the layout, and measured, when this returns. */
   onWheelZoom(pixels: number): void;
@@ -56,12 +59,12 @@ export class PageList {
   /** The pages that were last reported as near the view. */
   #drawn: PageSpan = { first: 0, last: 0 };
   #neighboursTimer?: number;
-  /** Until the pages that a jump has led to are on screen. */
+  /** Settles when the pages that a jump has led to are on screen. */
   #arrival?: Promise<void>;
   /** The place being read, and the page width at which it was taken. */
   #place?: { anchor: Anchor; pageWidth: number };
   #pinch?: { pixels: number; frame: number };
-  /** Takes the place's part in the zoom that a pinch has asked for. */
+  /** The point under a pinch. While it zooms, this is kept in place instead of `#place`. */
   #pinchAnchor?: Anchor;
 
   constructor(column: PageColumn, options: PageListOptions) {
@@ -116,7 +119,10 @@ export class PageList {
     this.#arrival = undefined;
   }
 
-  /** What the program does about a jump would hold up the very pages that it leads to. */
+  /**
+   * Reports are delayed until a jump's pages are drawn, since what the program does with them would hold up the
+   * drawing.
+   */
   #tell(news: () => void): void {
     const { signal } = this.#life;
     if (this.#arrival && !signal.aborted) this.#arrival.then(() => signal.aborted || news());
@@ -125,7 +131,7 @@ export class PageList {
 
   #report(view: PageListView): void {
     const { column } = this;
-    if (column.pageWidth <= 0) return; // hidden meanwhile, it would report the first page
+    if (column.pageWidth <= 0) return; // it was hidden meanwhile, and would report the first page
     this.#options.onView(view);
     const { best, current } = column.leadingPages();
     if (current !== this.#currentPage) this.#options.onCurrentPage(current);
@@ -149,7 +155,7 @@ export class PageList {
   readonly jump: PdfJump = (page, options = {}) => {
     const { area, pageCount, pageWidth } = this.column;
     if (pageWidth <= 0) return false;
-    // A view that has just been shown resumes first, or it would do so after the jump.
+    // A view that has just been shown first restores its place. Otherwise it would do so after the jump.
     if (this.#place?.pageWidth !== pageWidth) this.measure();
     const box = this.column.box(clampPage(page, pageCount));
     if (options.follow) {
@@ -159,7 +165,7 @@ export class PageList {
     } else {
       this.#endFollow();
       area.scrollTo({ top: box.offsetTop, behavior: options.behavior ?? 'smooth' });
-      // The scroll event would come only with the next frame, and the drawing with it.
+      // Draws now, without waiting for the scroll event of the next frame.
       this.measure();
     }
     if (options.highlight !== false) box.animate([RING, RING], RING_MS);

@@ -10,7 +10,7 @@ interface Picture {
   /** The width that it has, or will have once it is drawn. */
   deviceWidth: number;
   drawing: AbortController;
-  /** The canvas, or what tells of a failure. */
+  /** The canvas, or the notice that drawing has failed. */
   shown?: Pick<PageCanvas, 'release'> & { element: HTMLElement };
 }
 

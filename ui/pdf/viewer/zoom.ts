@@ -54,7 +54,7 @@ function storedZoom(documentId: string | undefined): number {
   return typeof zoom === 'number' && zoom >= MIN_ZOOM && zoom <= MAX_ZOOM ? normalise(zoom) : FIT;
 }
 
-/** The stored zoom is read once, so this belongs in a component that lives as long as its document. */
+/** Reads the stored zoom only once, so use it in a component that has the document's id as its key. */
 export function usePdfZoom(documentId: string | undefined) {
   const [{ zoom }, setState] = useState<ZoomState>(() => ({ zoom: storedZoom(documentId), push: 0 }));
   useEffect(() => writeReadingState(documentId, 'zoom', zoom), [documentId, zoom]);

@@ -154,7 +154,7 @@ export class LectureCards extends GeneratedMaterial<CardsState> {
 
   #remove(removed: Flashcard[]): void {
     const cards = this.#cards.filter((card) => !removed.some(({ id }) => id === card.id));
-    // Without a deck, the screen would tell of a failure that the decks had outlived.
+    // An earlier error is cleared, or the screen would show it once no deck is left.
     this.set({ cards, error: undefined });
     if (!cards.some(({ deckId }) => deckId === this.state.openDeckId)) this.open(undefined);
   }

@@ -34,7 +34,7 @@ interface NotesViewProps {
   notesRef: RefObject<HTMLDivElement | null>;
   /** Absent for notes that can only be written anew. */
   onUpdate: (() => void) | undefined;
-  /** Then the header has the button that updates. */
+  /** Whether the notice above the notes is out of sight. The header then has the update button. */
   isScrolledAway: boolean;
   onScrolledAway(isAway: boolean): void;
   /** What stands in the place of notes that aren't made yet. */
@@ -43,7 +43,7 @@ interface NotesViewProps {
 
 export function NotesView(props: NotesViewProps) {
   const { panel, notesRef, onUpdate, isScrolledAway, onScrolledAway, children } = props;
-  // When the final text replaces the written one, every section changes: React may take breaks over that.
+  // When the final text replaces the streamed one, every section changes. Deferred, so that React can pause.
   const state = useDeferredValue(props.state);
   const { status, style, draft, content, stalePages } = state;
   const container = useRef<HTMLElement>(null);

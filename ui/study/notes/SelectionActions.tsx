@@ -73,7 +73,7 @@ interface SelectionActionsProps {
   onAskTutor(prompt: string): void;
 }
 
-/** Offers a selected passage to the tutor, where the mouse button was let go. */
+/** A bar that sends the selected passage to the tutor. It appears where the mouse button was released. */
 export function SelectionActions({ container, notes, onAskTutor }: SelectionActionsProps) {
   const [selected, setSelected] = useState<Selected>();
   useEffect(() => {
@@ -93,7 +93,7 @@ export function SelectionActions({ container, notes, onAskTutor }: SelectionActi
       if (notes && target === notes) setSelected((shown) => shown && afterScroll(shown, notes.scrollTop));
     }
     addEventListener('scroll', follow, options);
-    // A click into a selection ends it only after the button is up.
+    // A click into a selection clears it only after the mouse button is up.
     document.addEventListener('selectionchange', () => getSelection()?.isCollapsed && hide(), options);
     return () => listening.abort();
   }, [container, notes]);

@@ -65,7 +65,7 @@ class DocumentNotes extends Store<NotesState> {
     void this.#load(style);
   }
 
-  /** Asks the database, as the host does: it refuses an update that names any other pages. */
+  /** Reads the stale pages from the database, as the host does: it refuses an update for any other pages. */
   async readStalePages(): Promise<void> {
     const { style, content, status } = this.state;
     if (!content || status === 'switching-style') return;

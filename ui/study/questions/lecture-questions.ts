@@ -24,7 +24,7 @@ export const QUESTION_COUNTS = [5, DEFAULT_QUESTION_COUNT, 15, 20];
 
 const notLoaded = text('Couldn’t load your questions.', '문제를 불러오지 못했어요.');
 
-/** For the next set. */
+/** The settings for the next set. */
 export interface SetSettings {
   difficulty: SetDifficulty;
   count: number;

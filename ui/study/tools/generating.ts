@@ -15,9 +15,9 @@ export type Lecture = Pick<ToolProps, 'userId' | 'documentId'>;
 export type SourceRef = ToolProps['sourceRef'];
 
 export interface GeneratingState {
-  /** What is going on, while material is being made. */
+  /** What is being done, while material is being made. */
   progress?: string;
-  /** Of the last load or generation. */
+  /** The error of the last load or generation. */
   error?: string;
 }
 

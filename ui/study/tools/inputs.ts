@@ -16,7 +16,7 @@ export interface ToolProps {
 
 /** The summary's side of scrolling together with the PDF. */
 export interface NotesLink {
-  /** The summary puts its own jump here. */
+  /** The summary stores its function for jumps here. */
   notesJumpRef: RefObject<NotesJump | null>;
   scrollLocked: boolean;
   scrollLockAvailable: boolean;

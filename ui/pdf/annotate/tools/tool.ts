@@ -11,11 +11,11 @@ export interface Press {
   point: StrokePoint;
   /** The stroke under the pointer. */
   strokeId: string | undefined;
-  /** Shows a stroke that is not on the page yet; null when it has arrived there. */
+  /** Shows a stroke while it is drawn. Null removes it once it is on the page. */
   showLive(stroke: Stroke | null): void;
 }
 
-/** What follows a press. It always ends, but is released only when the student lifts the pointer. */
+/** Handles the pointer after a press. `end` is always called, `release` only when the student lifts the pointer. */
 export interface Gesture {
   /** All the points since the last frame: a pen reports several. */
   move?(points: StrokePoint[]): void;

@@ -9,7 +9,7 @@ const READY = 2;
 
 interface LentCanvas {
   canvas: OffscreenCanvas;
-  /** Those that it has had in its present size. */
+  /** How many pictures it has shown in its present size. */
   pictures: number;
 }
 

@@ -5,11 +5,11 @@ import { type Pdfium, Refusal } from './pdfium.ts';
 
 interface Entry {
   whole: Promise<OpenDocument>;
-  /** All pages in their sizes, and the content of one: what there is of a file that is still arriving. */
+  /** While the file is still arriving: a small PDF with the sizes of all pages and the content of one. */
   opening?: { page: number; document: OpenDocument };
 }
 
-/** Who was handed a document to show draws with the next frame, or soon without one. */
+/** The page draws a document in the first frame after opening it, and in any case within this time. */
 const DRAWN_BY_THEN_MS = 1000;
 
 const entries = new Map<number, Entry>();
@@ -63,7 +63,7 @@ export async function fetchDocument(
   const document = open(openingPage);
   const entry: Entry = {
     opening: { page, document },
-    // No refusal: this worker can't go on with a part of the file, and the next one asks the host again.
+    // An ordinary error and no refusal, so that this worker is replaced and the next one asks the host again.
     whole: whole.then(open, () => Promise.reject(new Error(FAILURES.fetch))),
   };
   entries.set(id, entry);

@@ -67,7 +67,7 @@ function eachCharacter(document: OpenDocument, page: number, visit: (character: 
   });
 }
 
-/** The angle gives the line but not the way along it: a neighbour on the same line tells that. */
+/** The angle doesn't say in which of two opposite directions the text runs. A neighbour on the same line does. */
 function advanceOf(placements: (Placement | null)[], index: number, viewport: PageViewport) {
   const own = placements[index];
   if (!own || own.angle < 0) return undefined;

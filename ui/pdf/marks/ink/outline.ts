@@ -7,9 +7,9 @@ import { SHAPE_UNITS } from '../shape.ts';
 
 const LONGEST_STEP = 1.5;
 const MOST_STEPS = 24;
-/** How far the line follows the pen to its next place. The rest is tremor. */
+/** The share of the way to the pen's next place that the line follows. The rest counts as tremor. */
 const FOLLOWED = 0.62;
-/** What lies so near to the end would only bend it. */
+/** Places this near to the end are left out: they would only bend it. */
 const SETTLED_END = 0.4;
 /** An edge has no finer details than this share of the pen's size, nor than this length. */
 const FINEST_SHARE = 0.4;
@@ -27,7 +27,7 @@ interface Place extends Point {
   way: number;
 }
 
-/** The direction at `point`, as long as the stretch that it steers; it vanishes in a sharp turn. */
+/** The tangent of the curve at `point`, scaled for a stretch of this length. It is near zero in a sharp turn. */
 function tangent(before: StrokePoint, point: StrokePoint, after: StrokePoint, length: number) {
   const share = length / (distance(before, point) + distance(point, after));
   return { x: (after.x - before.x) * share, y: (after.y - before.y) * share };
@@ -99,7 +99,7 @@ function addHalfCircle(edge: number[], place: Point, x: number, y: number, turn:
   }
 }
 
-/** Unless it is so near to the edge's last corner that it adds nothing. */
+/** Adds a corner, unless it is too near to the last one to matter. */
 function addCorner(edge: number[], x: number, y: number, finest: number): void {
   const fromX = x - (edge[edge.length - 2] ?? Number.POSITIVE_INFINITY);
   const fromY = y - (edge[edge.length - 1] ?? 0);
