@@ -29,7 +29,7 @@ async function addLectures({ database, pdfs, addDocument }: Store): Promise<void
   for (let count = 0; count < LARGE_LECTURES; count++) addDocument(large, 100);
 }
 
-/** Older than the others, so that the same are in view. They share one file. */
+/** Older than the others, so that they stay out of view. They share one file. */
 async function addHandouts({ database, addDocument }: Store): Promise<void> {
   const { id: _, ...handout } = database.find('documents', addDocument(await textPdf({}), 1)) ?? {};
   const older = { ...handout, title: 'Handout', created_at: '2020-01-01T00:00:00.000Z' };
@@ -99,7 +99,7 @@ async function lookAtEveryThumbnail(): Promise<void> {
   }
 }
 
-/** Three seconds at two pixels a millisecond. A frame is late when it has missed its turn. */
+/** Scrolls for three seconds at two pixels a millisecond, and counts the frames that came late. */
 async function lateFramesOfScrolling(): Promise<number> {
   const area = document.querySelector('[data-library-documents]')?.closest('.desktop-page');
   if (!area) throw new Error('The library is not shown.');

@@ -93,7 +93,7 @@ async function measureLargePdf(): Promise<void> {
   const [course] = lms.courses;
   if (course) lms.upload(course, 'Book.pdf', await lecturePdf({ pages: 250, megabytes: 104 }));
   await app.evaluate(timeOfPass, null);
-  await pause(6000); // the hidden pages of the earlier work end
+  await pause(6000); // the hidden pages of the earlier work close meanwhile
   const before = await memory();
   let isImporting = true;
   const imported = app.evaluate(download, 'Book.pdf').finally(() => {

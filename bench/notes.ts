@@ -52,7 +52,7 @@ const bytes = await lecturePdf({ pages: 100, megabytes: 10 });
 const id = await inStore(app, ({ addDocument }) => addDocument(bytes, 100));
 await inStore(app, countAsIndexed);
 const { open, press } = await notesOfLecture(app, 'Lecture');
-/** A locator that waits would search the long notes again and again, in tasks of its own. */
+/** Not by a locator: its repeated searches of the long notes would be measured too. */
 const finished = () =>
   page.evaluate(async () => {
     while (!document.querySelector('[aria-busy="false"][data-scroll-ready="true"]'))

@@ -44,7 +44,7 @@ for (const scale of [1, 2]) {
     await pause(1000);
     return app.evaluate(timeToPicture, { path: `/study/${id}`, page: 1 });
   };
-  await pause(1000); // with the next second, the engine has started
+  await pause(1000); // gives the engine time to start
   const firstOpening = await timeToOpen(first);
 
   const jumps: number[] = [];

@@ -27,7 +27,7 @@ await student.parts.textIndex.warm();
 const pages = database.rows('documents').reduce((sum, { page_count }) => sum + (page_count ?? 0), 0);
 console.log(`600 files of ${pages} pages`);
 
-/** Asks once to learn the stand-in's answers, then has them given again at no cost. */
+/** Asks once, and records the stand-in's answers. The measured calls get them again without delay. */
 async function measure(name: string, question: string, plan = {}) {
   const { ask } = student.chat();
   student.reply('plan', plan);

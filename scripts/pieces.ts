@@ -3,7 +3,7 @@ import type { Rolldown } from 'vite';
 
 type Modules = Pick<Rolldown.PluginContext, 'getModuleInfo'>;
 
-/** Of one build: the next may have other imports. */
+/** By build, since the next one may have other imports. */
 const groupsOf = new WeakMap<Modules, Map<string, Set<string>>>();
 
 /** The module and all that it imports, however far; with `later` also what it loads only at need. */

@@ -4,7 +4,10 @@ import { basename, dirname, relative, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build, type Plugin, type Rolldown } from 'vite';
 
-/** Stands for the way to the top of the build, until it is known in which folder the importing code ends up. */
+/**
+ * A placeholder for the relative path to the build's top folder. It is replaced once the importing file's place is
+ * known.
+ */
 const outputFolder = '__OUTPUT_FOLDER__';
 
 /** Lets the host import the address of a worker thread's script: `import url from './worker/main.ts?thread'`. */
@@ -17,7 +20,7 @@ export function workerThread(): Plugin {
       const result = (await build({
         configFile: false,
         logLevel: 'warn',
-        // One file loads quicker. What stays outside is seldom needed, and would be a file of its own.
+        // One file loads quicker. The external packages are seldom needed.
         ssr: { noExternal: true, external: ['@cantoo/pdf-lib', '@embedpdf/pdfium'] },
         build: { write: false, ssr: entry },
       })) as Rolldown.RolldownOutput;

@@ -8,7 +8,7 @@ export const button = (within: Pick<Locator, 'getByRole'>, name: string | RegExp
 export const sidebarLink = (page: Page, name: string) =>
   page.getByRole('complementary').getByRole('link', { name });
 
-/** Of the open menu: the one before it may still be fading out. */
+/** An item of the open menu. The menu before it may still be fading out. */
 export const menuItem = (page: Page, name: string) =>
   page.locator('[role="menu"][data-open]').getByRole('menuitem', { name });
 

@@ -1,4 +1,4 @@
-/** Something that a stand-in waits for. */
+/** A promise that a test opens by hand, to make a stand-in wait. */
 export function latch() {
   let open = () => {};
   const opened = new Promise<void>((resolve) => {

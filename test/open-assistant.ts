@@ -90,7 +90,7 @@ function watchModel(network: typeof fetch) {
   return { calls, replies, send };
 }
 
-/** The member of a plan that says which courses a question is about. */
+/** The part of a plan that says which courses a question is about. */
 export const about = (relation: string, ...referencedCourseIds: string[]) => ({
   courseContext: { relation, referencedCourseIds },
 });

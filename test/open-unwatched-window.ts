@@ -27,7 +27,7 @@ export async function openUnwatchedWindow(deviceScaleFactor: number) {
   const page = browser.session(
     (await browser.send('Target.attachToTarget', { targetId, flatten: true })).sessionId,
   );
-  // Until the frame is there, nobody hears of a change of address.
+  // Until the app's frame is rendered, a change of the address has no effect.
   await until(async () => {
     const expression = "document.getElementById('desktop-sidebar') !== null";
     const { result } = await page.send('Runtime.evaluate', { expression });

@@ -32,6 +32,6 @@ function kill(id: number): void {
   try {
     process.kill(id, 'SIGKILL');
   } catch {
-    // it went with another one
+    // it has ended together with another process
   }
 }

@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { expect, onTestFinished, vi } from 'vitest';
 
-/** One that has ended and that nobody has waited for yet doesn't count. */
+/** A zombie process doesn't count as running. */
 const isRunning = (pid: string) =>
   /^\s*[^Z\s]/.test(spawnSync('ps', ['-o', 'stat=', '-p', pid]).stdout.toString());
 
@@ -23,7 +23,7 @@ export function hangingConverter() {
     rmSync(home, { recursive: true });
   });
   return {
-    /** Waits for the next conversion. Returns the function that names what is still there of it. */
+    /** Waits for the next conversion. Returns a function that lists which of its processes and files are left. */
     async started(): Promise<() => string[]> {
       await expect.poll(() => existsSync(report)).toBe(true);
       const [pid = '', folder = ''] = readFileSync(report, 'utf8').trim().split(':');

@@ -12,7 +12,7 @@ interface StandIns extends Omit<Surroundings, 'assetRoot'> {
   system(desktop: Desktop): Partial<Desktop>;
 }
 
-/** Lies beside what it protects, which is good enough for the stand-ins' worthless tokens. */
+/** The key is stored beside what it encrypts. That is good enough for the stand-ins' worthless tokens. */
 function keyIn(userData: string): Buffer {
   const file = join(userData, 'stand-in.key');
   if (!existsSync(file)) writeFileSync(file, randomBytes(32), { mode: 0o600 });

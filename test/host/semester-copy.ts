@@ -22,7 +22,7 @@ const shelf = 'dist/semester';
 const fillProgram = 'dist/demo/fill-semester.js';
 const FILL_LIMIT_MS = 180_000;
 
-/** What the program stores of a student. The rest of the folder belongs to one run of it. */
+/** The student's own data. The rest of the folder belongs to a single run of the program. */
 const studentsOwn = /^(?:mivex\.sqlite|files|drelo\.enc|chatgpt\.enc|stand-in\.key)/;
 
 /** Changes with the program, with the semester's sources, and with the day from which its dates are counted. */
@@ -55,7 +55,7 @@ function fill(folder: string, stage: Stage): void {
   renameSync(unfinished, folder);
 }
 
-/** The index knows a file by its place on the disk, and would read every copied lecture again. */
+/** The text index knows a file by its inode. Without this it would read every copied lecture again. */
 function keepTextIndex(original: string, copy: string): void {
   const database = new LocalDatabase(copy);
   const restamp = database.statement(

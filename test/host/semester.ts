@@ -23,7 +23,7 @@ export async function fillSemester(host: Host): Promise<void> {
   await sync.setCalendarAI(true);
   await sync.select(courses.map(({ remoteId }) => remoteId));
   await sync.idle();
-  // The dates stay once they are read. Left on, the reading would send requests into every story.
+  // The dates that were read stay. If this stayed on, every story would see the model's requests for dates.
   await sync.setCalendarAI(false);
   await textIndex.warm();
   database.mutate(

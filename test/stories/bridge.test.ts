@@ -16,7 +16,7 @@ const connected = [
 
 const refused = (reason: string) => ({ refused: reason });
 
-/** What the page calls, and what it gets. The window's closing has a story of its own. */
+/** Each call of the page with its expected answer. Closing the window is tested in closing.test.ts. */
 const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = {
   'app:update-check': [['mivex.updates.check()', null]],
   'app:update-download': [['mivex.updates.download()', refused('No update is available.')]],

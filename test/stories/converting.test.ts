@@ -69,7 +69,7 @@ test('a host that is quit or killed during a conversion leaves no process, folde
     const library = await openLibrary(app);
     const before = library.storedFiles();
     const bytes = [...(await wordFile(''))];
-    // Past the library, which would hold the window open for its import.
+    // Calls the host directly, since the library's own import would keep the window open.
     await app.page.evaluate((bytes) => {
       const file = { filename: 'Report.docx', bytes: new Uint8Array(bytes), locale: 'en' } as const;
       window.mivexLocal.office({ action: 'import', ...file, courseId: null, folderId: null }).catch(() => {});

@@ -67,7 +67,7 @@ test('a double click does what one click does, Select All spares the interface, 
     await page.getByRole('dialog').getByRole('button', { name: title }).click();
     await isLatest(title);
   }
-  /** Where the first click was, whatever lies there by now. */
+  /** Clicks again at the same place, whatever is there by now. */
   async function clickAgain() {
     await page.mouse.down({ clickCount: 2 });
     await page.mouse.up({ clickCount: 2 });

@@ -16,7 +16,7 @@ import { openStore } from '../pdfs/store.ts';
 async function workAndKill(userData: string, id: string, firstStep: number) {
   const host = spawn(process.execPath, ['dist/demo/save-loop.js', userData, id, String(firstStep)], {
     stdio: ['ignore', 'pipe', 'inherit'],
-    env: {}, // whatever it tells Node to load would be loaded a hundred times
+    env: {}, // NODE_OPTIONS may load things, which would happen at each of a hundred starts
   });
   const ended = once(host, 'close');
   let reported = '';

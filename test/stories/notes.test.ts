@@ -104,7 +104,7 @@ test('notes that were asked for early and left half-way are finished, follow the
     .poll(async () => Math.abs(((await heading(7).boundingBox())?.y ?? 0) - top - 12))
     .toBeLessThan(2);
   await view.hover();
-  await page.mouse.wheel(0, -1); // the student's hand ends the notes' own movement
+  await page.mouse.wheel(0, -1); // the student's scrolling ends the notes' own
   await heading(4).evaluate((title) => title.scrollIntoView());
   await page.getByText('Page 4 / 11').waitFor();
   await press('Unlock notes and slides');

@@ -16,7 +16,7 @@ test('a sleep of the machine costs no ink, before a save or in the middle of one
   await app.sleep(async () => {
     await lecture.drag([50, 120], [200, 120]);
     await page.getByText('Saving…').waitFor();
-    await warning.waitFor(); // for all that the page knows, the host was killed
+    await warning.waitFor(); // the page can't know that the host was not killed
   });
   await lecture.saved();
   await warning.waitFor({ state: 'detached' });

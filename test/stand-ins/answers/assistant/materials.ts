@@ -75,7 +75,10 @@ function knownPage({ title, page }: Pick<Passage, 'title' | 'page'>, language: L
   return lecture && inLanguage(lecture, language).pages.find((one) => one.page === page);
 }
 
-/** What a page says. Where nobody wrote that in the wanted language, a sentence in it leads the way. */
+/**
+ * What a page says. If the semester has no such text in the wanted language, a sentence in that language
+ * introduces it.
+ */
 export function tell(
   passage: Pick<Passage, 'title' | 'page' | 'excerpt'>,
   language: Language,
