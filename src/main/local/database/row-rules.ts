@@ -7,6 +7,7 @@ import { DayOfWeekSchema } from '#core/schemas/meetings';
 import { QuestionTypeSchema } from '#core/schemas/questions';
 import { mayHavePage, PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
 import { checked } from '../checked.ts';
+import { requestContext } from '../request-context.ts';
 import type { LocalDatabase } from './local-database.ts';
 import { type AnyRow, columnOf, type TableSchema } from './schema.ts';
 
@@ -143,3 +144,40 @@ export function validateRow(database: LocalDatabase, table: TableSchema, row: An
     throw new Error('Invalid local profile');
   rules[table.name]?.(row, database);
 }
+
+/** What is special about writing to one table. */
+interface WritingRules {
+  /** For a new row, where they aren't given. */
+  defaults?(given: AnyRow): AnyRow;
+  /** Whether the stored row stays as it is. */
+  keepsStored?(stored: AnyRow, given: AnyRow): boolean;
+  /** Returns what changes in a checked row. */
+  beforeWrite?(row: AnyRow, write: { database: LocalDatabase; given: AnyRow; isInsert: boolean }): AnyRow;
+}
+
+const material: WritingRules = {
+  // A later attempt that is pending or has failed must not cost the student finished material.
+  keepsStored: (stored, { status }) =>
+    Boolean(stored.content && stored.status === 'done' && status && status !== 'done'),
+  // Material is as old as the marks that it was made from.
+  beforeWrite(row, { given }) {
+    const sourceTime = given.status === 'done' && requestContext.getStore()?.sourceTime;
+    return { updated_at: sourceTime || row.updated_at };
+  },
+};
+
+/** While a file was being imported, the student may have moved or deleted the folder or the course that it is for. */
+function existingPlace(database: LocalDatabase, { folder_id, course_id }: AnyRow): AnyRow {
+  const folder = database.find('folders', String(folder_id));
+  if (folder) return { course_id: folder.course_id };
+  return { folder_id: null, course_id: database.find('courses', String(course_id))?.id ?? null };
+}
+
+export const writingRules: Partial<Record<TableName, WritingRules>> = {
+  document_notes: material,
+  document_artifacts: material,
+  flashcards: { defaults: ({ document_id }) => ({ deck_id: document_id }) },
+  documents: {
+    beforeWrite: (row, { database, isInsert }) => (isInsert ? existingPlace(database, row) : {}),
+  },
+};

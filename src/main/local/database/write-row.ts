@@ -1,7 +1,6 @@
 import { randomUUID } from 'node:crypto';
-import { requestContext } from '../request-context.ts';
 import type { LocalDatabase } from './local-database.ts';
-import { validateRow } from './row-rules.ts';
+import { validateRow, writingRules } from './row-rules.ts';
 import { type AnyRow, columnName, columnNames, type TableSchema } from './schema.ts';
 import { encode, givenValues } from './values.ts';
 
@@ -14,8 +13,7 @@ function freshRow(table: TableSchema, given: AnyRow, now: string): AnyRow {
     else if (timeColumns.includes(name)) row[name] = now;
     else if (nullable) row[name] = null;
   }
-  if (table.name === 'flashcards') row.deck_id = given.document_id;
-  return Object.assign(row, table.defaults);
+  return Object.assign(row, table.defaults, writingRules[table.name]?.defaults?.(given));
 }
 
 function storedRow(database: LocalDatabase, table: TableSchema, given: AnyRow, key: string[]) {
@@ -36,13 +34,6 @@ function onConflictClause(table: TableSchema, given: AnyRow, key: string[]): str
   return `ON CONFLICT(${columnNames(table, key)}) DO ${action}`;
 }
 
-/** While a file was being imported, the student may have moved or deleted the folder or the course that it is for. */
-function existingPlace(database: LocalDatabase, { folder_id, course_id }: AnyRow): AnyRow {
-  const folder = database.find('folders', String(folder_id));
-  if (folder) return { course_id: folder.course_id };
-  return { folder_id: null, course_id: database.find('courses', String(course_id))?.id ?? null };
-}
-
 /** Inserts one row. With `onConflict`, a stored row with the same values there takes the given ones instead. */
 export function writeRow(
   database: LocalDatabase,
@@ -54,19 +45,12 @@ export function writeRow(
   const given = givenValues(values);
   const key = onConflict?.split(',').map((name) => name.trim());
   const stored = key && storedRow(database, table, given, key);
+  const rules = writingRules[table.name];
+  if (stored && rules?.keepsStored?.(stored, given)) return stored;
   const row = { ...freshRow(table, given, now), ...stored, ...given };
   if (table.columns.has('updated_at')) row.updated_at = given.updated_at ?? now;
-
-  if (table.name === 'document_notes' || table.name === 'document_artifacts') {
-    const isFinished = stored?.content && stored.status === 'done';
-    // A later attempt that is pending or has failed must not cost the student finished material.
-    if (isFinished && given.status && given.status !== 'done') return stored;
-    // Material is as old as the marks that it was made from.
-    if (given.status === 'done') row.updated_at = requestContext.getStore()?.sourceTime ?? row.updated_at;
-  }
-
   validateRow(database, table, row);
-  if (table.name === 'documents' && !key) Object.assign(row, existingPlace(database, row));
+  Object.assign(row, rules?.beforeWrite?.(row, { database, given, isInsert: !key }));
   const names = [...table.columns.keys()];
   const [written] = database.read(
     table,
