@@ -58,6 +58,8 @@ const retiredAction = 'study-cheatsheet';
 const acceleratorFormat =
   /^(?:CommandOrControl\+)?(?:Control\+)?(?:Alt\+)?(?:Shift\+)?(?:[A-Z0-9/,.=-]|Space|Left|Right|Up|Down|Enter|Backspace|Delete|Home|End|PageUp|PageDown)$/;
 
+export const isAccelerator = (keys: string) => acceleratorFormat.test(keys);
+
 const reserved = [
   ...['Z', 'Shift+Z', 'Y', 'A', 'Space'].map((keys) => `Control+${keys}`),
   ...'Y Q W M H Alt+H C X V A 0 = Shift+= - Control+F Space Tab'
@@ -81,7 +83,7 @@ export function shortcutProblem(
   bindings: ShortcutBindings,
 ): 'invalid' | 'reserved' | ShortcutAction | null {
   const own = shortcutOf(action);
-  if (!own || !acceleratorFormat.test(binding) || /^(?:Alt|Shift)\+/.test(binding)) return 'invalid';
+  if (!own || !isAccelerator(binding) || /^(?:Alt|Shift)\+/.test(binding)) return 'invalid';
   if (own.scope === 'app' && !binding.startsWith('CommandOrControl+')) return 'invalid';
   if ((action === 'undo' || action === 'redo') && binding !== own.accelerator) return 'reserved';
   if (reserved.includes(binding) || editingKeys.includes(binding)) return 'reserved';

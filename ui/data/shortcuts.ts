@@ -1,5 +1,11 @@
 import { useSyncExternalStore } from 'react';
-import { type ShortcutAction, type ShortcutBindings, shortcutBinding } from '#shared/shortcuts';
+import { pressedKeys } from '#shared/pressed-keys';
+import {
+  isAccelerator,
+  type ShortcutAction,
+  type ShortcutBindings,
+  shortcutBinding,
+} from '#shared/shortcuts';
 import { mivex } from './bridge.ts';
 import { announce, listen } from './events.ts';
 
@@ -27,37 +33,10 @@ export const useShortcutBindings = () => useSyncExternalStore(subscribe, current
 
 const isMac = navigator.platform.startsWith('Mac');
 
-const keysByCode: Record<string, string> = { Slash: '/', Comma: ',', Period: '.', Minus: '-', Equal: '=' };
-const keysByValue: Record<string, string> = {
-  ' ': 'Space',
-  ArrowLeft: 'Left',
-  ArrowRight: 'Right',
-  ArrowUp: 'Up',
-  ArrowDown: 'Down',
-};
-
-function keyOf({ code, key }: KeyboardEvent): string | undefined {
-  // By the key's place first: a Korean layout reports ㅋ for Z, and Option types other letters.
-  const named = /^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? keysByCode[code] ?? keysByValue[key];
-  if (named) return named;
-  if (/^[a-z0-9]$/i.test(key)) return key.toUpperCase();
-  return /^(?:Enter|Backspace|Delete|Home|End|PageUp|PageDown)$/.test(key) ? key : undefined;
-}
-
-/** Command on a Mac, Control elsewhere. */
-const hasCommandKey = (event: { metaKey: boolean; ctrlKey: boolean }) =>
-  event.metaKey || (!isMac && event.ctrlKey);
-
+/** Null for a press that no shortcut can have, such as that of Shift alone. */
 export function acceleratorFromKeyEvent(event: KeyboardEvent): string | null {
-  const key = keyOf(event);
-  if (event.isComposing || !key) return null;
-  const modifiers = [
-    hasCommandKey(event) && 'CommandOrControl',
-    event.ctrlKey && (isMac || event.metaKey) && 'Control',
-    event.altKey && 'Alt',
-    event.shiftKey && 'Shift',
-  ];
-  return [...modifiers.filter(Boolean), key].join('+');
+  const keys = pressedKeys(event, isMac);
+  return event.isComposing || !isAccelerator(keys) ? null : keys;
 }
 
 export const isShortcut = (event: KeyboardEvent, action: ShortcutAction) =>
