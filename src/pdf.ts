@@ -41,7 +41,7 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
     page: z.int().check(z.positive()),
     known: z.optional(textOf(64, 64)),
   }),
-  z.strictObject({ action: z.literal('expectSave'), id, revision: textOf(64, 64), appearances }),
+  z.strictObject({ action: z.literal('warmSave'), id, revision: textOf(64, 64), appearances }),
   z.strictObject({ action: z.literal('thumbnail'), id }),
   z.strictObject({
     action: z.literal('keepThumbnail'),
@@ -111,7 +111,7 @@ export interface PdfAnswers {
   marks: MarksAnswer | null;
   thumbnail: KeptThumbnail;
   keepThumbnail: null;
-  expectSave: null;
+  warmSave: null;
   read: PdfReadResult;
   save: PdfSaveResult;
   open: PdfSaveResult;

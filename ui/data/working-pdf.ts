@@ -9,8 +9,8 @@ export const workingPdf = {
   read: (id: string) => mivexLocal().pdf({ action: 'read', id }),
   save: (page: PageSave) => mivexLocal().pdf({ action: 'save', ...page }),
   marks: (id: string, page: number, known?: string) => mivexLocal().pdf({ action: 'marks', id, page, known }),
-  expectSave: (page: Omit<PageSave, 'page' | 'annotations'>) =>
-    mivexLocal().pdf({ action: 'expectSave', ...page }),
+  warmSave: (page: Omit<PageSave, 'page' | 'annotations'>) =>
+    mivexLocal().pdf({ action: 'warmSave', ...page }),
   keptThumbnail: (id: string) => mivexLocal().pdf({ action: 'thumbnail', id }),
   keepThumbnail: (picture: Thumbnail) => mivexLocal().pdf({ action: 'keepThumbnail', ...picture }),
   openInPreview: (id: string) => mivexLocal().pdf({ action: 'open', id }),

@@ -103,7 +103,7 @@ type DocumentProps = ComponentProps<typeof PdfDocumentPane>;
 interface StudyWorkspaceProps {
   documentId: string;
   userId: string;
-  /** The stored PDF, unless the rehearsal puts a sample in its place. */
+  /** The stored PDF, unless the warm-up puts a sample in its place. */
   renderDocument?(props: DocumentProps): ReactNode;
 }
 

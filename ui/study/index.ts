@@ -1,3 +1,2 @@
-export { expectDocument } from '../pdf/pane/index.ts';
-export { rehearseReading } from './rehearsal.tsx';
+export { warmDocument } from '../pdf/pane/index.ts';
 export { StudyWorkspace } from './StudyWorkspace.tsx';

@@ -12,8 +12,8 @@ export const pdfHandlers = ({ workingPdf, database, desktop, window, scheduleAss
         window.extendCloseSave();
         return answer;
       },
-      expectSave(request) {
-        workingPdf.expectSave(request);
+      warmSave(request) {
+        workingPdf.warmSave(request);
         return null;
       },
       marks(request) {

@@ -46,10 +46,11 @@ export class PdfEngineClient {
     return this.#runningThread().thread.loaded;
   }
 
-  async expectLecture(): Promise<void> {
+  /** Does ahead what a first lecture would wait for. */
+  async warm(): Promise<void> {
     this.#isWarmingUp = true;
     try {
-      await this.#runningThread().thread.send('expectLecture', null);
+      await this.#runningThread().thread.send('warm', null);
     } finally {
       this.#isWarmingUp = false;
     }

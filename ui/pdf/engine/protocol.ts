@@ -30,7 +30,7 @@ export interface FetchedDocument {
 interface EngineOperations {
   load(request: { module: WebAssembly.Module }): void;
   /** Does ahead what a first page would wait for, at the price of memory. */
-  expectLecture(request: null): void;
+  warm(request: null): void;
   /** Takes a piece of a file of `size` bytes, and hands its buffer back for the next. The last piece opens it. */
   open(
     request: OfDocument & { size: number; offset: number; piece: Uint8Array<ArrayBuffer> },

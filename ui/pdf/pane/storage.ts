@@ -54,7 +54,7 @@ interface OpenFile {
 const openings = new Map<string, { storage: WorkingPdfStorage; ended: Promise<unknown> }>();
 
 /** Begins to read a document that is about to be opened. Nothing follows from it if it isn't. */
-export function expectDocument(id: string): void {
+export function warmDocument(id: string): void {
   if (!openings.has(id)) readAhead(id);
 }
 
@@ -158,7 +158,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
       .then(async (painted) => {
         // Not if the save has begun meanwhile: it would have to wait for this.
         if (this.#prepared?.appearances === appearances)
-          await workingPdf.expectSave({ id, revision, appearances: painted });
+          await workingPdf.warmSave({ id, revision, appearances: painted });
       })
       .catch(() => {}); // the save tells of a failure
   }

@@ -4,21 +4,22 @@ import { announce } from '../../data/events.ts';
 import { useStore } from '../../data/store.ts';
 import { toast } from '../../kit/toast.tsx';
 import { useTutorial } from '../../tutorial/index.ts';
+import { warmNotes } from '../../warm/notes.tsx';
 import type { SummaryPanelProps } from '../tools/inputs.ts';
 import { openedSource } from '../tools/opened-source.ts';
 import { FAILURE_TOAST, isBusy, notesOf } from './document-notes.ts';
 import { NotesView } from './NotesView.tsx';
+import styles from './notes.module.css';
 import { SummaryHeader } from './SummaryHeader.tsx';
 import { SummarySettingsSheet, SummarySetupCard } from './SummarySettings.tsx';
 import type { NotesSettings } from './settings.ts';
-import { warmUpNotes } from './warm-up.tsx';
 
 function useDocumentNotes({ documentId, userId, sourceRef, annotationRevision }: SummaryPanelProps) {
   const [notes] = useState(() => notesOf(documentId));
   const tutorial = useTutorial();
   useEffect(() => {
     notes.open();
-    void warmUpNotes();
+    void warmNotes(styles.prose);
   }, [notes]);
   useEffect(() => {
     if (annotationRevision > 0) void notes.readStalePages();

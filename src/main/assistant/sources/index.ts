@@ -37,4 +37,3 @@ export {
   supersededDocumentIds,
 } from './source.ts';
 export { TextIndex } from './text-index.ts';
-export { startIndexWarmUp } from './warm-up.ts';

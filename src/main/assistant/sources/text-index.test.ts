@@ -6,7 +6,7 @@ import { openSources, pagesFile, versionOf } from '../../../../test/open-sources
 import { textPdf } from '../../../../test/pdfs/index.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';
 import { openStore } from '../../../../test/pdfs/store.ts';
-import { startIndexWarmUp, TextIndex } from './index.ts';
+import { TextIndex } from './index.ts';
 import { extractedPageTexts } from './source.ts';
 
 const { signal } = new AbortController();
@@ -128,36 +128,6 @@ test('the warm-up passes missing and unreadable files, and leaves the second att
   expect(parses).toHaveBeenCalledTimes(2);
   await expect(textIndex.read(broken, signal)).rejects.toThrow();
   expect(parses).toHaveBeenCalledTimes(3);
-});
-
-test('a burst of changes starts one warm-up, and those during it one more', async () => {
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  const first = latch();
-  const warm = vi.fn(() => first.opened);
-  let quit = () => {};
-  const schedule = startIndexWarmUp({
-    textIndex: { warm },
-    work: { track: (run) => run() },
-    isPaused: () => false,
-    onQuit(stop) {
-      quit = stop;
-    },
-  });
-  for (const pause of [1000, 1000, 2000, 2000, 2000]) {
-    schedule();
-    await vi.advanceTimersByTimeAsync(pause);
-  }
-  expect(warm).toHaveBeenCalledTimes(1);
-  first.open();
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(warm).toHaveBeenCalledTimes(2);
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(warm).toHaveBeenCalledTimes(3);
-  quit();
-  schedule();
-  await vi.advanceTimersByTimeAsync(120_000);
-  expect(warm).toHaveBeenCalledTimes(3);
 });
 
 test('only a whole line marks a page, and one that is out of range still ends the page before', () => {

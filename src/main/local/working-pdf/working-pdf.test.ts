@@ -513,7 +513,7 @@ test('a peek at another lecture, in the same memory, harms no stamp of the one b
   await lecture.restart();
   const { pdfs, addDocument } = lecture.store;
   await pdfs.peek(lecture.id, 0);
-  pdfs.expectSave({ id: lecture.id, revision, ...notes('never saved') });
+  pdfs.warmSave({ id: lecture.id, revision, ...notes('never saved') });
   await pdfs.peek(addDocument(await made.lecturePdf({ pages: 9 }), 9), 0);
   await lecture.save(2, notes('second'));
   expect(lookAt(lecture.file())).toMatchObject({ annotations: [stamp(1, 'first')], neededRepair: false });

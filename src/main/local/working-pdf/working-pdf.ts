@@ -16,9 +16,6 @@ import { type NextVersion, PdfWorker } from './worker/index.ts';
 type ReadRequest = Extract<PdfRequest, { action: 'read' }>;
 type SaveRequest = Extract<PdfRequest, { action: 'save' }>;
 
-/** After so many, the code that reads a PDF has been optimised. */
-const PRACTICE_ROUNDS = 10;
-
 interface PeekedPdf {
   state: PdfState;
   size: number;
@@ -71,17 +68,15 @@ export class WorkingPdf {
     });
   }
 
-  /** Does ahead what the first peek would wait for, at the price of memory. In rounds, between which a peek has its turn. */
-  async expectLecture(): Promise<void> {
-    try {
-      for (let round = 0; round < PRACTICE_ROUNDS; round++) await this.#worker.run('expectLecture', null);
-    } catch {} // the first peek tells of it
+  /** Does ahead what the first peek would wait for, at the price of memory. */
+  warm(): Promise<void> {
+    return this.#worker.run('warm', null);
   }
 
   /** The same for a save that is likely to follow, which tells of any failure itself. */
-  expectSave({ id, revision, appearances }: Pick<SaveRequest, 'id' | 'revision' | 'appearances'>): void {
+  warmSave({ id, revision, appearances }: Pick<SaveRequest, 'id' | 'revision' | 'appearances'>): void {
     this.#inTurn(id, () =>
-      this.#worker.run('expectSave', { path: this.path(id), revision, appearances }),
+      this.#worker.run('warmSave', { path: this.path(id), revision, appearances }),
     ).catch(() => {});
   }
 

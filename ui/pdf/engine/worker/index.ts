@@ -16,12 +16,12 @@ import { adoptCanvas, contextOf, dropCanvas, paintLent, withinFrame } from './ca
 import { closeDocument, documentToShow, fetchDocument, keepDocument, wholeDocument } from './documents.ts';
 import { extractPages } from './extract-pages.ts';
 import { encodeJpeg, jpegPaper } from './jpeg.ts';
-import { expectKoreanFont, offerKoreanFont } from './korean-font.ts';
+import { offerKoreanFont, warmKoreanFont } from './korean-font.ts';
 import { OpenDocument } from './open-document.ts';
 import { withPagePixels } from './page-pixels.ts';
 import { readPageLabels, readPlainText, readTextLayer } from './page-text.ts';
 import { Pdfium, Refusal } from './pdfium.ts';
-import { warmMemory, warmUp } from './warm-up.ts';
+import { warmCode, warmMemory } from './warm-up.ts';
 
 let pdfium: Pdfium | undefined;
 /** Where the file that is arriving lies in the engine's memory; they come one at a time. */
@@ -33,12 +33,12 @@ const operations: {
   async load({ module }) {
     pdfium = await Pdfium.load(module);
     offerKoreanFont(pdfium);
-    warmUp(pdfium);
+    warmCode(pdfium);
   },
-  expectLecture() {
+  warm() {
     if (!pdfium) throw new Refusal('load');
     warmMemory(pdfium);
-    expectKoreanFont();
+    warmKoreanFont();
   },
   async open({ document, size, offset, piece }) {
     if (!pdfium) throw new Refusal('load');

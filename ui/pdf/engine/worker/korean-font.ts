@@ -24,7 +24,7 @@ function fetchFont(): Uint8Array | undefined {
 }
 
 /** Beside the engine's other work. */
-export async function expectKoreanFont(): Promise<void> {
+export async function warmKoreanFont(): Promise<void> {
   const response = await fetch(fontUrl).catch(() => undefined); // a page that needs it tries again, and reports
   if (response?.ok) font ??= new Uint8Array(await response.arrayBuffer());
 }

@@ -8,7 +8,7 @@ import type { Pdfium } from './pdfium.ts';
 const WARM_BYTES = 24_000_000;
 
 /** Draws and reads the sample once, so that the code for it is compiled before a lecture waits for it. */
-export function warmUp(pdfium: Pdfium): void {
+export function warmCode(pdfium: Pdfium): void {
   const room = pdfium.allocate(SAMPLE_PDF.length);
   pdfium.write(room, new TextEncoder().encode(SAMPLE_PDF));
   const sample = new OpenDocument(pdfium, room, SAMPLE_PDF.length);

@@ -185,7 +185,7 @@ async function peek(request: FileToRead & { page: number }): Promise<ShownParts 
 }
 
 /** What a first lecture would wait for: fresh memory, and code that has never run. */
-async function expectLecture(_: null): Promise<void> {
+async function warm(_: null): Promise<void> {
   await withScratch(USUAL_LECTURE_BYTES, (room) => void room.fill(0));
   await shownParts(await open(emptyLecture()), 1);
 }
@@ -292,9 +292,9 @@ async function keepReplaced({ replaced, as }: { replaced: string; as: string }) 
 export const tasks = {
   read,
   peek,
-  expectLecture,
+  warm,
   /** So that the save needs neither to read the file nor to convert these pictures. */
-  async expectSave({ path, revision, appearances }: Omit<PageToStamp, 'page'>) {
+  async warmSave({ path, revision, appearances }: Omit<PageToStamp, 'page'>) {
     const version = await storedVersion(path, revision);
     if (version) remember(path, version);
     await stampsOf(appearances);

@@ -1,17 +1,15 @@
-import type { TextIndex } from './text-index.ts';
-
 const QUIET_MS = 1500;
 const EVERY_MS = 60_000;
 
-interface WarmUpParts {
-  textIndex: Pick<TextIndex, 'warm'>;
+interface Parts {
+  textIndex: { warm(isPaused: () => boolean): Promise<void> };
   work: { track(run: () => Promise<void>): Promise<void> };
   isPaused(): boolean;
   onQuit(stop: () => void): void;
 }
 
 /** Keeps the text index current. Returns the function to call after anything that may have changed a file. */
-export function startIndexWarmUp({ textIndex, work, isPaused, onQuit }: WarmUpParts): () => void {
+export function warmTextIndex({ textIndex, work, isPaused, onQuit }: Parts): () => void {
   let timer: NodeJS.Timeout | undefined;
   let isWarming = false;
   let isWantedAgain = false;

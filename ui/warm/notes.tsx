@@ -1,6 +1,5 @@
 import { createRoot } from 'react-dom/client';
-import { loadFormulaFonts, StudyMarkdown, untilShown } from '../../markdown/index.ts';
-import styles from './notes.module.css';
+import { loadFormulaFonts, StudyMarkdown, untilShown } from '../markdown/index.ts';
 
 /** One of each kind of text, with a letter of each font. */
 const samples = [
@@ -17,22 +16,22 @@ let done: Promise<void> | undefined;
  * The browser sets a font up when it first lays a letter of it out, and compiles what runs for the first time. Notes
  * that need all of that at once would hold up the page, so it begins with the panel, unseen and step by step.
  */
-export function warmUpNotes(): Promise<void> {
-  done ??= showSamples();
+export function warmNotes(className?: string): Promise<void> {
+  done ??= showSamples(className);
   return done;
 }
 
-async function showSamples(): Promise<void> {
+async function showSamples(className?: string): Promise<void> {
   await loadFormulaFonts();
   const box = document.createElement('div');
-  box.className = styles.sample ?? '';
   box.inert = true;
+  box.style.cssText = 'position: fixed; width: 570px; height: 0; overflow: clip; visibility: hidden';
   document.body.append(box);
   const root = createRoot(box);
   for (const sample of samples) {
     await scheduler.postTask(() => {}, { priority: 'background' });
     root.render(
-      <StudyMarkdown key={sample} className={styles.prose}>
+      <StudyMarkdown key={sample} className={className}>
         {sample}
       </StudyMarkdown>,
     );
