@@ -181,6 +181,8 @@ export interface AssistantAnswerRecord {
   lastSyncedAt: string | null;
   /** Present when only a part of the request, or none of it, could be verified. */
   assistantEvidence?: 'partial' | 'unavailable';
+  /** Of a list of files: how many were found. The citations are those that it lists. */
+  foundFiles?: number;
 }
 
 export interface AssistantActivityEntry {

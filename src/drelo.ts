@@ -1,6 +1,7 @@
 import * as z from 'zod/mini';
 import type { AssistantAnswerRecord } from './assistant.ts';
 import { DRELO_ORIGIN } from './build-settings.ts';
+import type { StoredFailure } from './failures.ts';
 import { listOf, localeSchema, textOf, trimmedTextOf } from './fields.ts';
 
 export const INVALID_SITE = 'Enter the HTTPS address of your Drelo or Canvas site.';
@@ -83,7 +84,7 @@ interface OtherAnswers {
 export type DreloAnswers = OtherAnswers &
   Record<Exclude<DreloRequest['action'], keyof OtherAnswers>, DreloSnapshot>;
 
-export interface DreloCourse {
+export interface DreloCourse extends StoredFailure {
   /** The id of its row in `courses`. */
   id: string;
   remoteId: number;
@@ -92,7 +93,6 @@ export interface DreloCourse {
   selected: boolean;
   /** The end of the last pass without a failure. */
   lastSyncedAt: string | null;
-  error: string | null;
 }
 
 export interface AssignmentSubmission {
@@ -108,7 +108,7 @@ export interface SourceVersion {
   downloadedAt: string;
 }
 
-export interface DreloSource {
+export interface DreloSource extends StoredFailure {
   /** The course's id, the kind and the remote id, with colons between them. */
   id: string;
   courseId: string;
@@ -129,7 +129,6 @@ export interface DreloSource {
   sizeBytes?: number;
   /** The newest last. */
   versions: SourceVersion[];
-  error: string | null;
   downloadDeferred?: boolean;
   advertisedSizeBytes?: number;
   measuredDownloadSize?: boolean;
@@ -162,14 +161,13 @@ export interface DreloEvent {
 }
 
 /** All that the page knows of the LMS. */
-export interface DreloSnapshot {
+export interface DreloSnapshot extends StoredFailure {
   siteUrl: string;
   connected: boolean;
   needsReconnect: boolean;
   tokenStorage: 'session' | 'keychain' | null;
   account: string | null;
   syncing: boolean;
-  error: string | null;
   calendarError: string | null;
   /** The active ChatGPT account's consent to read dates; null without one. */
   calendarAI: boolean | null;

@@ -1,12 +1,11 @@
 // The failures that are told apart: by their code, which crosses every boundary, and never by their wording.
 import { library_err_folder_depth, library_err_no_slides } from '#messages/errors';
 import { getLocale, type Locale, text } from '#messages/text';
+import { dreloFailures } from './failures/drelo.ts';
 import { modelFailures } from './failures/model.ts';
 
 /** What the student reads for each. `{detail}` is the failure's own detail. */
 const failures = {
-  ...modelFailures,
-
   noConnection: text(
     'Could not connect. Check your internet connection and try again.',
     '연결하지 못했어요. 인터넷 연결을 확인하고 다시 시도해 주세요.',
@@ -90,72 +89,9 @@ const failures = {
     'The site could not be loaded. Check your internet connection and try again.',
     '사이트를 불러오지 못했어요. 인터넷 연결을 확인하고 다시 시도해 주세요.',
   ),
-  otherDreloAccount: text(
-    'These materials belong to another Drelo account. Use an API key from the account you originally connected.',
-    '이 자료는 다른 Drelo 계정에 연결되어 있어요. 처음 연결한 계정의 API 키를 사용해 주세요.',
-  ),
-  keyNotSaved: text(
-    'Could not save your key securely. Allow access to your Mac Keychain, then try again.',
-    '키를 안전하게 저장하지 못했어요. Mac 키체인 접근을 허용한 뒤 다시 시도해 주세요.',
-  ),
-  keyMiscopied: text(
-    'This key contains a character that can’t be part of a key, perhaps an invisible one. Copy it again from Drelo settings.',
-    '키에 사용할 수 없는 문자가 있어요. 보이지 않는 문자일 수도 있으니 Drelo 설정에서 키를 다시 복사해 주세요.',
-  ),
-  keychainClosed: text(
-    'Keychain is unavailable. Allow Mivex to access your Mac Keychain, then try again.',
-    'Mac 키체인을 사용할 수 없어요. Mivex의 키체인 접근을 허용한 뒤 다시 시도해 주세요.',
-  ),
-  keyLocked: text(
-    'Mivex could not unlock your saved Drelo key. Paste a new key to reconnect. Your files and study work are safe.',
-    '저장된 Drelo 키를 열지 못했어요. 새 키를 붙여 넣어 다시 연결해 주세요. 파일과 학습 내용은 그대로 있어요.',
-  ),
-  keyRefused: text(
-    'Drelo did not accept this key. Check it or create a new one in Drelo settings.',
-    'Drelo에서 키를 확인하지 못했어요. 키를 확인하거나 Drelo 설정에서 새로 발급해 주세요.',
-  ),
 
-  dreloUnreachable: text(
-    'Could not reach Drelo. Saved materials are available offline; automatic sync will retry.',
-    'Drelo에 연결하지 못했어요. 저장된 자료는 오프라인에서도 볼 수 있고, 동기화는 자동으로 다시 시도해요.',
-  ),
-  dreloBusy: text(
-    'Drelo is busy. Automatic sync will try again.',
-    'Drelo에 요청이 많아요. 동기화는 자동으로 다시 시도해요.',
-  ),
-  courseRemoved: text(
-    'Removed from the library. Select this course again to restore its connection.',
-    '라이브러리에서 삭제한 수업이에요. 다시 선택하면 연결이 복원돼요.',
-  ),
-  courseNotEnrolled: text(
-    'No longer in your active Drelo enrollments. Saved materials are kept.',
-    '더 이상 Drelo에서 수강 중인 수업이 아니에요. 저장한 자료는 그대로 있어요.',
-  ),
-  materialClosed: text(
-    'Drelo does not allow access to this material.',
-    'Drelo에서 이 자료를 볼 수 있는 권한이 없어요.',
-  ),
-  materialLocked: text('This material is locked in Drelo.', 'Drelo에서 잠긴 자료예요.'),
-  materialChanged: text(
-    'This file changed. Review its updated size and choose Download again.',
-    '파일이 변경됐어요. 새 크기를 확인하고 다시 다운로드해 주세요.',
-  ),
-  materialTooLarge: text(
-    'This file is too large to download here. Open it in Drelo to download it.',
-    '여기서 다운로드하기에는 너무 큰 파일이에요. Drelo에서 열어 다운로드해 주세요.',
-  ),
-  materialIsPage: text(
-    'Drelo returned a page instead of the PDF. It will be retried.',
-    'Drelo에서 PDF 대신 웹페이지를 보냈어요. 자동으로 다시 시도해요.',
-  ),
-  materialNotConverted: text(
-    'Downloaded. PowerPoint conversion could not finish; open the original in Finder.',
-    '다운로드했지만 PowerPoint를 변환하지 못했어요. Finder에서 원본을 열어 주세요.',
-  ),
-  materialNeedsPassword: text(
-    'Downloaded. This PDF needs a password; open the original in Finder.',
-    '다운로드했지만 암호가 필요한 PDF예요. Finder에서 원본을 열어 주세요.',
-  ),
+  ...dreloFailures,
+  ...modelFailures,
 };
 
 export type FailureCode = keyof typeof failures;
@@ -204,11 +140,28 @@ export function explain(error: unknown, locale = getLocale()): string | undefine
   return code && wordsFor(code, String(fieldOf(error, 'detail') ?? ''), locale);
 }
 
-/** A stored failure has lost its code, and its words are English: gives those of the table in the student's language. */
-export function translated(message: string): string {
-  const codes = Object.keys(failures) as FailureCode[];
-  const code = codes.find((each) => wordsFor(each, '', 'en') === message);
-  return code ? wordsFor(code, '', getLocale()) : message;
+/** A failure as a record keeps it: an English sentence and, since records have it, what tells it from others. */
+export interface StoredFailure {
+  error: string | null;
+  failure?: { code: FailureCode; detail?: string };
+}
+
+/** Without a failure, takes an earlier one from the record. */
+export const toStored = (failure?: Failure): StoredFailure => ({
+  error: failure?.message ?? null,
+  failure: failure && { code: failure.code, detail: failure.detail },
+});
+
+/** An older record has only its sentence to go by. */
+export function storedCode({ error, failure }: StoredFailure): FailureCode | undefined {
+  if (error === null || failure) return failure?.code;
+  return (Object.keys(failures) as FailureCode[]).find((code) => wordsFor(code, '', 'en') === error);
+}
+
+/** What the student reads about it. Null when there is none. */
+export function explainStored(stored: StoredFailure, locale = getLocale()): string | null {
+  const code = storedCode(stored);
+  return (code && explain(stored.failure ?? { code }, locale)) ?? stored.error;
 }
 
 /** An error as it crosses a boundary. */

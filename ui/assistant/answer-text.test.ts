@@ -38,6 +38,12 @@ test('only the host’s own list of files is shown as one', () => {
     sources: files,
     truncated: true,
   });
+  const reworded = { ...answer('Found these:\n- a', ...files), foundFiles: 2 };
+  expect(parseFileListAnswer(reworded)).toEqual({
+    heading: 'Found these:',
+    sources: files,
+    truncated: false,
+  });
   const numbered = { ...cited('document:a'), title: 'a [2]' };
   for (const line of ['- a  2  [1]', '- a [2] [1]'])
     expect(parseFileListAnswer(answer(`1 file\n${line}`, numbered))).toMatchObject({ sources: [numbered] });

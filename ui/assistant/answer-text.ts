@@ -29,9 +29,11 @@ export interface FileListAnswer {
   truncated: boolean;
 }
 
-/** The host's list of saved files, in exactly the form that it writes. */
-export function parseFileListAnswer({ text, citations }: AssistantAnswerRecord): FileListAnswer | undefined {
+/** The host's list of saved files. An older answer shows only by the form of its text that it is one. */
+export function parseFileListAnswer(answer: AssistantAnswerRecord): FileListAnswer | undefined {
+  const { text, citations, foundFiles } = answer;
   const [heading = '', ...lines] = text.trim().split(/[\r\n]+/);
+  if (foundFiles) return { heading, sources: citations, truncated: foundFiles > citations.length };
   if (!/^(?:\d+ files?|파일 \d+개)$/.test(heading)) return undefined;
   const truncated = lines.at(-1) === '…';
   const files = truncated ? lines.slice(0, -1) : lines;

@@ -105,25 +105,24 @@ export class Assistant {
       activity = entries;
       if (!signal.aborted) asked.onActivity?.(entries);
     };
-    const { text, citations, lastSyncedAt, assistantEvidence, pendingRequest } = await requestContext.run(
-      context,
-      () =>
-        this.#answer(this.#parts, {
-          scope,
-          question,
-          locale,
-          signal,
-          turns,
-          attachment,
-          sourceScopes,
-          onText,
-          onActivity,
-        }),
+    const reply = await requestContext.run(context, () =>
+      this.#answer(this.#parts, {
+        scope,
+        question,
+        locale,
+        signal,
+        turns,
+        attachment,
+        sourceScopes,
+        onText,
+        onActivity,
+      }),
     );
+    const { text, citations, lastSyncedAt, assistantEvidence, foundFiles, pendingRequest } = reply;
     return {
       id: randomUUID(),
       question,
-      answer: { text, citations, lastSyncedAt, assistantEvidence },
+      answer: { text, citations, lastSyncedAt, assistantEvidence, foundFiles },
       activity,
       pendingRequest,
     };

@@ -1,3 +1,4 @@
+import { Failure } from '#contracts/failures';
 import { CourseSiteView } from '../drelo/index.ts';
 import type { Host } from '../host.ts';
 import { materialCategories, setMaterialCategory } from '../local/filing/index.ts';
@@ -10,7 +11,7 @@ export function dreloHandlers(host: Host) {
   async function reveal(sourceId: string, hash?: string): Promise<void> {
     const versions = sync.store.currentSource(sourceId)?.versions ?? [];
     const version = versions.findLast((one) => !hash || one.hash === hash);
-    if (!version) throw new Error('This file has not finished downloading.');
+    if (!version) throw new Failure('materialUnfinished');
     await desktop.revealFile(files.path('documents', version.path));
   }
 

@@ -1,9 +1,11 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { DRELO_ORIGIN, DRELO_STORAGE_HOST } from '#contracts/build-settings';
+import { Failure } from '#contracts/failures';
 import { DreloClient } from './client.ts';
 import { AUTO_DOWNLOAD_BYTES, allowedDownload, needsManualDownload } from './downloads.ts';
-import { UNREACHABLE } from './errors.ts';
+
+const { message: UNREACHABLE } = new Failure('dreloUnreachable');
 
 vi.mock('node:timers/promises', () => ({ setTimeout: vi.fn(async () => {}) }));
 afterEach(() => {

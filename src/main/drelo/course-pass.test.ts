@@ -1,8 +1,10 @@
 import { assert, expect, test, vi } from 'vitest';
 import type { DreloSnapshot } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import { openSync } from '../../../test/open-sync.ts';
 import { brokenOff } from '../../../test/stand-ins/index.ts';
-import { UNREACHABLE } from './errors.ts';
+
+const { message: UNREACHABLE } = new Failure('dreloUnreachable');
 
 /** Connected, with "Signals and Systems" in step. `site` is what its teacher can change. */
 async function openCourse(settings?: Parameters<typeof openSync>[0]) {

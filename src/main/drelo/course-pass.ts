@@ -209,7 +209,7 @@ export class CoursePass {
     const course = this.#course;
     const error = this.#failures.slice(0, MAX_FAILURE_LINES).join('\n') || null;
     const lastSyncedAt = error ? course.lastSyncedAt : new Date().toISOString();
-    this.#store.saveCourse({ ...course, lastSyncedAt, error });
+    this.#store.saveCourse({ ...course, lastSyncedAt, error, failure: undefined });
   }
 
   #list(path: string): Promise<RemoteItem[]> {
@@ -256,7 +256,7 @@ export class CoursePass {
     } catch (error) {
       this.#signal.throwIfAborted();
       if (needsNewKey(error)) throw error;
-      this.#failures.push(`${subject}: ${describe(error)}`);
+      this.#failures.push(`${subject}: ${describe(error).error}`);
       return undefined;
     }
   }

@@ -1,26 +1,20 @@
-import { codeOf, explain, Failure, type FailureCode } from '#contracts/failures';
+import { codeOf, Failure, type FailureCode, type StoredFailure, toStored } from '#contracts/failures';
 
-export const UNREACHABLE = new Failure('dreloUnreachable').message;
-
-function messageFor(status: number, requiresReconnect: boolean): string {
-  if (status === 401 && requiresReconnect) {
-    return 'Drelo did not accept your API key. Paste a new key to reconnect.';
-  }
-  if (status === 401 || status === 403) return new Failure('materialClosed').message;
-  if (status === 429) return new Failure('dreloBusy').message;
-  return `Drelo could not complete this request (${status}).`;
+function codeFor(status: number, requiresReconnect: boolean): FailureCode {
+  if (requiresReconnect) return 'keyRefused';
+  if (status === 401 || status === 403) return 'materialClosed';
+  return status === 429 ? 'dreloBusy' : 'dreloRefused';
 }
 
-export class DreloHttpError extends Error {
+export class DreloHttpError extends Failure {
   readonly status: number;
   readonly requiresReconnect: boolean;
-  readonly code: FailureCode | undefined;
 
   constructor(status: number, requiresReconnect = false) {
-    super(messageFor(status, requiresReconnect));
+    const message = requiresReconnect ? new Failure('keyExpired').message : undefined;
+    super(codeFor(status, requiresReconnect), { message, detail: String(status) });
     this.status = status;
     this.requiresReconnect = requiresReconnect;
-    this.code = requiresReconnect ? 'keyRefused' : undefined;
   }
 }
 
@@ -41,10 +35,13 @@ export const needsNewKey = (error: unknown) =>
 export const hasStatus = (error: unknown, statuses: number[]) =>
   error instanceof DreloHttpError && statuses.includes(error.status);
 
-/** What the student reads about a failure. */
-export function describe(error: unknown): string {
-  if (error instanceof DreloHttpError) return error.message;
-  if (!(error instanceof Error) || error.name === 'AbortError' || codeOf(error) === 'noConnection')
-    return UNREACHABLE;
-  return explain(error, 'en') ?? error.message;
+/** What a record keeps of a failure. */
+export function describe(error: unknown): StoredFailure {
+  const code = codeOf(error);
+  if (!(error instanceof Error) || error.name === 'AbortError' || code === 'noConnection')
+    return toStored(new Failure('dreloUnreachable'));
+  // The key that is saved was good once: this isn't the refusal of a new one.
+  if (code === 'keyRefused') return toStored(new Failure('keyExpired'));
+  if (error instanceof Failure) return toStored(error);
+  return code ? toStored(new Failure(code)) : { error: error.message, failure: undefined };
 }

@@ -1,4 +1,5 @@
 import type { AssignmentSubmission, DreloCourse, DreloSource } from '#contracts/drelo';
+import { toStored } from '#contracts/failures';
 import type { RemoteRecord } from './client.ts';
 import { plainText } from './plain-text.ts';
 
@@ -76,7 +77,7 @@ export function sourceOf(
     mime: firstText(item['content-type'], item.content_type),
     ...(typeof size === 'number' && Number.isSafeInteger(size) && size >= 0 && { sizeBytes: size }),
     versions: stored?.versions ?? [],
-    error: null,
+    ...toStored(),
   };
 }
 

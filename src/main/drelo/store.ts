@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import * as z from 'zod/mini';
 import { type DreloCourse, type DreloEvent, type DreloSource, documentIdsOf } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import { storedJson } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
 import { passOnMaterialCategory } from '../local/filing/index.ts';
@@ -114,7 +115,7 @@ export class DreloStore {
   setEventCompleted(eventId: string, completed: boolean): void {
     const event = this.events().find(({ id }) => id === eventId);
     if (!event || (completed && event.status === 'cancelled')) {
-      throw new Error('This calendar event is no longer available. Refresh and try again.');
+      throw new Failure('eventGone');
     }
     const key = this.#completionKey(event);
     if (completed) {

@@ -27,7 +27,7 @@ export class DreloToken {
 
   read(): string {
     if (this.#forThisSession) return this.#forThisSession;
-    if (!this.connected) throw new Error('Connect TARVEL Drelo in Settings.');
+    if (!this.connected) throw new Failure('dreloNotConnected');
     if (!this.#secrets.available()) throw new Failure('keychainClosed');
     const encrypted = readFileSync(this.#path);
     try {

@@ -1,6 +1,6 @@
 import { useRouter } from '@tanstack/react-router';
 import { ArrowUpRight, Download } from 'lucide-react';
-import { translated } from '#contracts/failures';
+import { explainStored } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
 import * as common from '#messages/common';
@@ -128,7 +128,7 @@ export function DreloFileCard({ file, courseName }: { file: CourseFile; courseNa
       : words.notDownloaded()
     : words.saved();
   const size = sizeBytes === undefined ? words.noSize() : formatMegabytes(sizeBytes);
-  const message = operation.error || (file.error && translated(file.error));
+  const message = operation.error || explainStored(file);
 
   return (
     <li data-library-file-card className={tiles.card}>

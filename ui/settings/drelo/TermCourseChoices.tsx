@@ -1,6 +1,6 @@
 import { Check } from 'lucide-react';
 import type { DreloCourse } from '#contracts/drelo';
-import { translated } from '#contracts/failures';
+import { explainStored } from '#contracts/failures';
 import * as common from '#messages/common';
 import { getLocale, text } from '#messages/text';
 import { Checkbox } from '../../kit/Field.tsx';
@@ -36,11 +36,11 @@ export function TermCourseChoices({
         {current && `${currentSemester()} · `}
         {term || noSemester()} · {courses.length}
       </DisclosureSummary>
-      {courses.toSorted(byTitle).map(({ id, remoteId, title, lastSyncedAt, error }) => (
+      {courses.toSorted(byTitle).map(({ id, remoteId, title, lastSyncedAt, error, failure }) => (
         <Checkbox
           key={id}
           className={styles.course}
-          hint={error && translated(error)}
+          hint={explainStored({ error, failure })}
           checked={selected.includes(remoteId)}
           onChange={({ target }) => choose(remoteId, target.checked)}
         >

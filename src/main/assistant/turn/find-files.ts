@@ -89,5 +89,6 @@ function fileList(turn: Turn, matches: AssistantSource[], query: string): Assist
     text: `${(count === 1 ? oneFile : severalFiles)({ count }, turn)}\n\n${lines.join('\n')}`,
     citations: listed.map(({ id, title, url }) => ({ sourceId: id, title, url, excerpt: title })),
     lastSyncedAt: null,
+    foundFiles: count,
   };
 }

@@ -84,7 +84,7 @@ function tryAgain(turn: Turn, round: Round, review: Review): Outcome | undefined
 
 /** Shows the final answer, and returns what of it is stored. */
 export function publish(turn: Turn, answer: AssistantReply): AssistantReply {
-  const { text, citations, lastSyncedAt, assistantEvidence, pendingRequest } = answer;
+  const { text, citations, lastSyncedAt, assistantEvidence, foundFiles, pendingRequest } = answer;
   const titles = [...new Set(citations.map(({ title }) => title))].slice(0, 4).join(', ').slice(0, 400);
   if (citations.length) report(turn, 'retrieved', sourcesUsed, { titles });
   stream(turn, text);
@@ -94,6 +94,7 @@ export function publish(turn: Turn, answer: AssistantReply): AssistantReply {
     citations,
     lastSyncedAt,
     ...(assistantEvidence && { assistantEvidence }),
+    ...(foundFiles && { foundFiles }),
     ...(pendingRequest && { pendingRequest }),
   };
 }

@@ -1,9 +1,8 @@
 import { readFile } from 'node:fs/promises';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { type DreloRequest, type DreloSource, isStudyable } from '#contracts/drelo';
-import { codeOf, Failure, type FailureCode } from '#contracts/failures';
+import { codeOf, Failure, type FailureCode, storedCode, toStored } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
-import { text } from '#messages/text';
 import { digestInTurns } from '../../local/digest.ts';
 import { type DreloClient, PROFILE, type RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
@@ -13,18 +12,7 @@ import { hasWarning, importMaterial } from './import-material.ts';
 import type { MaterialParts } from './parts.ts';
 import { isIntact } from './restore.ts';
 
-const LOCKED = new Failure('materialLocked').message;
 const brokenPdf: (FailureCode | undefined)[] = ['materialIsPage', 'pdfDamaged', 'pdfWithoutPages'];
-
-const notDownloaded = text('Download the file first.', '먼저 파일을 다운로드해 주세요.');
-const hasNewVersion = text(
-  'This file has a new version. Open it again.',
-  '파일에 새 버전이 있어요. 다시 열어 주세요.',
-);
-const originalLost = text(
-  'The saved original is missing or has changed.',
-  '저장된 원본을 찾을 수 없거나 파일이 변경됐어요.',
-);
 
 type Request<Action> = Omit<Extract<DreloRequest, { action: Action }>, 'action'>;
 export type DownloadRequest = Request<'download'>;
@@ -52,14 +40,19 @@ export class CourseFiles {
     await nextTurn(); // hundreds of unchanged files would otherwise be one long block
     connection.signal.throwIfAborted();
     const stored = this.#parts.store.source(listed.id);
-    const error = stored?.error ?? null;
-    const fresh = { ...listed, error: error === LOCKED ? null : error };
+    const isLocked = stored && storedCode(stored) === 'materialLocked';
+    const { error, failure } = stored && !isLocked ? stored : toStored();
+    const fresh = { ...listed, error, failure };
     const unchanged = stored?.updatedAt === fresh.updatedAt ? stored : undefined;
 
     // All that is known of the file stays, so that once it is open again only a real change makes it a new version.
     if (!fresh.available)
-      this.#save({ ...(stored ?? fresh), available: false, error: fresh.error ?? LOCKED });
-    else if (unchanged && this.#isInLibrary({ ...unchanged, error: fresh.error }))
+      this.#save({
+        ...(stored ?? fresh),
+        available: false,
+        ...(error === null ? toStored(new Failure('materialLocked')) : { error, failure }),
+      });
+    else if (unchanged && this.#isInLibrary({ ...unchanged, error, failure }))
       await this.#keep(fresh, item, connection);
     else if (unchanged?.downloadDeferred) this.#save(waiting({ ...fresh, ...sizesOf(unchanged) }));
     else if (needsManualDownload(fresh)) this.#save(waiting(fresh));
@@ -72,7 +65,7 @@ export class CourseFiles {
     const stored = store.source(agreed.sourceId);
     const course = store.courses().find(({ id }) => id === stored?.courseId);
     if (stored?.kind !== 'file' || !course || !/^\d+$/.test(stored.remoteId)) {
-      throw new Error('Choose an available course file.');
+      throw new Failure('materialNotListed');
     }
     const item = await client.json(fileAddress(course, stored.remoteId)).catch(async (error) => {
       // An expired token gets a 401 too. The profile tells it from a file that is closed.
@@ -95,7 +88,7 @@ export class CourseFiles {
     }
     const limit = fresh.sizeBytes ?? MANUAL_DOWNLOAD_BYTES;
     if (limit > MANUAL_DOWNLOAD_BYTES) {
-      throw new Error('This file is larger than 100 MB. Download it through Drelo.');
+      throw new Failure('materialOverLimit');
     }
     await this.#import(fresh, await client.download(addressOf(item), limit), signal);
   }
@@ -107,13 +100,12 @@ export class CourseFiles {
     const source = store.source(sourceId);
     const version = source?.versions.at(-1);
     if (!source || !version || source.downloadDeferred || !officeFileExtension.test(source.title)) {
-      throw new Error(notDownloaded({}, { locale }));
+      throw new Failure('materialNotDownloaded');
     }
-    if (version.hash !== versionHash) throw new Error(hasNewVersion({}, { locale }));
+    if (version.hash !== versionHash) throw new Failure('materialHasNewVersion');
     if (version.documentIds.length > 0) return;
     const bytes = files.hasDocument(version.path) && (await readFile(files.documentPath(version.path)));
-    if (!bytes || (await digestInTurns(bytes)) !== version.hash)
-      throw new Error(originalLost({}, { locale }));
+    if (!bytes || (await digestInTurns(bytes)) !== version.hash) throw new Failure('materialLost');
     await importMaterial(this.#parts, { source, bytes, signal, convertOffice: { locale } });
   }
 
@@ -151,7 +143,7 @@ export class CourseFiles {
         const sizes = { sizeBytes: error.sizeBytes, advertisedSizeBytes: fresh.sizeBytes };
         return this.#save(waiting({ ...fresh, ...sizes, measuredDownloadSize: true }));
       }
-      this.#save({ ...fresh, error: describe(error) });
+      this.#save({ ...fresh, ...describe(error) });
       // A file that the site refuses, or that was uploaded broken, would fail its course and onboarding for good. Its card tells of it.
       const isRefused = hasStatus(error, [403, 404, 410]);
       const isBroken = !bytes?.length || brokenPdf.includes(codeOf(error));
@@ -173,7 +165,7 @@ export class CourseFiles {
 const waiting = (source: DreloSource): DreloSource => ({
   ...source,
   text: '',
-  error: null,
+  ...toStored(),
   downloadDeferred: true,
 });
 
@@ -185,6 +177,6 @@ const sizesOf = ({ sizeBytes, advertisedSizeBytes, measuredDownloadSize }: Drelo
 
 function addressOf(item: RemoteRecord): string {
   const url = firstText(item.url);
-  if (!url) throw new Error('Drelo did not provide a download address for this file.');
+  if (!url) throw new Failure('materialWithoutAddress');
   return url;
 }

@@ -1,7 +1,7 @@
 // A file that the teacher replaces becomes a new version beside the old one, which keeps its documents.
 import { randomUUID } from 'node:crypto';
 import type { DreloSource, SourceVersion } from '#contracts/drelo';
-import { Failure } from '#contracts/failures';
+import { Failure, type FailureCode, toStored } from '#contracts/failures';
 import { studyCopyExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
 import { organizeCourseMaterials } from '../../local/filing/index.ts';
@@ -12,8 +12,11 @@ import { restoreVersion } from './restore.ts';
 
 const MAX_TITLE_LENGTH = 500;
 
-/** The file is stored, but less came of it than should have. */
-export const hasWarning = ({ error }: DreloSource) => error?.startsWith('Downloaded.') ?? false;
+const warnings: FailureCode[] = ['materialNotConverted', 'materialNeedsPassword', 'materialWithoutText'];
+
+/** The file is stored, but less came of it than should have. An older record says so in its sentence alone. */
+export const hasWarning = ({ error, failure }: DreloSource) =>
+  failure ? warnings.includes(failure.code) : (error?.startsWith('Downloaded.') ?? false);
 
 /** Makes these bytes the newest version of their source, and saves it. A failure changes no record. */
 export async function importMaterial(parts: MaterialParts, download: Download): Promise<void> {
@@ -27,9 +30,9 @@ export async function importMaterial(parts: MaterialParts, download: Download): 
     : !becomesDocuments(download);
   if (!known || !isWhole) return addVersion(parts, download, known ?? newVersion(parts, download, hash));
 
-  const { text, warning = null } = await restoreVersion(parts, download, known);
+  const { text, warning } = await restoreVersion(parts, download, known);
   signal.throwIfAborted();
-  store.saveSources([{ ...withNewest(source, known), text, error: warning }]);
+  store.saveSources([{ ...withNewest(source, known), text, ...toStored(warning) }]);
 }
 
 const withNewest = (source: DreloSource, newest: SourceVersion): DreloSource => ({
@@ -53,7 +56,7 @@ async function addVersion(parts: MaterialParts, download: Download, version: Sou
   const { store, files, parser } = parts;
   const { database } = store;
   const { source, bytes, signal } = download;
-  const { text, pdf, warning = null } = await readContent(parts, download);
+  const { text, pdf, warning } = await readContent(parts, download);
   const file = {
     original: { path: version.path, bytes },
     pdf,
@@ -78,7 +81,7 @@ async function addVersion(parts: MaterialParts, download: Download, version: Sou
         course_context: `Imported from TARVEL Drelo. Original source: ${source.url}`,
       });
     }
-    store.saveSources([{ ...updated, text, error: warning }]);
+    store.saveSources([{ ...updated, text, ...toStored(warning) }]);
     organizeCourseMaterials(database, store.sources(source.courseId), [source.courseId]);
   });
 }

@@ -6,8 +6,6 @@ import type { Locale } from '#messages/text';
 import { plainFileText } from '../../local/plain-files.ts';
 import type { MaterialParts } from './parts.ts';
 
-const NO_TEXT = 'Downloaded. Text indexing could not finish; scanned pages may need the lecture tutor.';
-
 /** A file of a course, as it has just arrived. */
 export interface Download {
   source: DreloSource;
@@ -24,7 +22,7 @@ export interface ParsedFile {
 }
 
 /** A file that is worth keeping although it couldn't be read comes with a warning. */
-export type Content = Pick<ParsedFile, 'text'> & Partial<ParsedFile> & { warning?: string };
+export type Content = Pick<ParsedFile, 'text'> & Partial<ParsedFile> & { warning?: Failure };
 
 const isAnnouncedAsPdf = ({ mime, title }: DreloSource) =>
   mime === 'application/pdf' || /\.pdf$/i.test(title);
@@ -71,13 +69,13 @@ export async function readDocument(parts: MaterialParts, download: Download): Pr
   } catch (error) {
     signal.throwIfAborted();
     if (kind === 'office') throw error;
-    if (kind === 'presentation') return { text: '', warning: new Failure('materialNotConverted').message };
+    if (kind === 'presentation') return { text: '', warning: new Failure('materialNotConverted') };
     if (codeOf(error) === 'pdfNeedsPassword') {
-      return { text: '', warning: new Failure('materialNeedsPassword').message };
+      return { text: '', warning: new Failure('materialNeedsPassword') };
     }
     // If it wasn't the text but the whole file that failed, this fails too.
     const pageCount = await parts.parser.withPdf(bytes, signal, async (pdf) => pdf.pageCount);
-    return { text: '', pdf: { bytes, pageCount }, warning: NO_TEXT };
+    return { text: '', pdf: { bytes, pageCount }, warning: new Failure('materialWithoutText') };
   }
 }
 
