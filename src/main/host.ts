@@ -43,7 +43,7 @@ export interface Host {
 export interface Surroundings extends Pick<Host, 'assetRoot'> {
   userData: string;
   /** Carries every request to the outside. It has no time limit and follows no redirect. */
-  fetch: typeof fetch;
+  fetch: typeof globalThis.fetch;
   platform: Platform;
   updateFeed?: UpdateFeed;
   /** In place of the Mac's own. */

@@ -7,7 +7,11 @@ export class ChatGPTAccess {
   readonly #create: () => ChatGPTAuth;
   #auth: ChatGPTAuth | undefined;
 
-  constructor(userData: string, desktop: Pick<Desktop, 'secrets' | 'openExternal'>, send: typeof fetch) {
+  constructor(
+    userData: string,
+    desktop: Pick<Desktop, 'secrets' | 'openExternal'>,
+    send: typeof globalThis.fetch,
+  ) {
     const openBrowser = (url: string) => desktop.openExternal(url);
     this.#create = () => new ChatGPTAuth(new CredentialVault(userData, desktop.secrets), openBrowser, send);
   }

@@ -27,7 +27,7 @@ class CancelledError extends AbandonedError {}
 /** Connects the student's ChatGPT accounts, and keeps a usable token of the active one at hand. */
 export class ChatGPTAuth {
   readonly vault: CredentialVault;
-  readonly fetch: typeof fetch;
+  readonly fetch: typeof globalThis.fetch;
   readonly #openBrowser: (url: string) => Promise<void>;
   readonly #identity: IdentityService;
   readonly #refreshing = new Map<string, Promise<string>>();
@@ -36,7 +36,11 @@ export class ChatGPTAuth {
   #signIn: AbortController | undefined;
   #refused = '';
 
-  constructor(vault: CredentialVault, openBrowser: (url: string) => Promise<void>, send: typeof fetch) {
+  constructor(
+    vault: CredentialVault,
+    openBrowser: (url: string) => Promise<void>,
+    send: typeof globalThis.fetch,
+  ) {
     this.vault = vault;
     this.fetch = send;
     this.#openBrowser = openBrowser;

@@ -46,10 +46,10 @@ export const isInvalidGrant = (error: unknown) => error instanceof ExchangeError
 
 /** All that the host asks of ChatGPT's identity service. */
 export class IdentityService {
-  readonly #fetch: typeof fetch;
+  readonly #fetch: typeof globalThis.fetch;
   readonly #keys: JWTVerifyGetKey;
 
-  constructor(send: typeof fetch) {
+  constructor(send: typeof globalThis.fetch) {
     this.#fetch = send;
     this.#keys = createRemoteJWKSet(new URL(`${ISSUER}/.well-known/jwks.json`), {
       cacheMaxAge: KEY_SET_CACHE_MS,

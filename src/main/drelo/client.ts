@@ -34,9 +34,9 @@ export class DreloClient {
   readonly origin: string;
   readonly #token: string;
   readonly #signal: AbortSignal;
-  readonly #transport: typeof fetch;
+  readonly #transport: typeof globalThis.fetch;
 
-  constructor(token: string, signal: AbortSignal, transport: typeof fetch, origin = DRELO_ORIGIN) {
+  constructor(token: string, signal: AbortSignal, transport: typeof globalThis.fetch, origin = DRELO_ORIGIN) {
     this.origin = checked(dreloSiteUrlSchema, origin);
     this.#token = token;
     this.#signal = signal;

@@ -43,7 +43,7 @@ const consentKey = (chatgptAccount: string) => `drelo-calendar-ai:${chatgptAccou
 
 interface SyncSurroundings extends MaterialParts {
   token: DreloToken;
-  fetch: typeof fetch;
+  fetch: typeof globalThis.fetch;
   /** Called when `snapshot()` would return something new. */
   changed(): void;
   /** The id of the active ChatGPT account, if it is connected. */

@@ -25,7 +25,7 @@ type Post = (page: string, form: URLSearchParams, referer: string) => Promise<Re
 
 /** The sections that the catalogue finds for the identity, each as a course of its own. */
 export async function fetchTimetableMatches(
-  transport: typeof fetch,
+  transport: typeof globalThis.fetch,
   identity: TimetableIdentity,
   signal: AbortSignal,
 ): Promise<ScrapedCourse[]> {
@@ -38,7 +38,7 @@ export async function fetchTimetableMatches(
 }
 
 /** The catalogue answers only those who bring the cookie of its search page. */
-async function openSession(transport: typeof fetch, signal: AbortSignal): Promise<Post> {
+async function openSession(transport: typeof globalThis.fetch, signal: AbortSignal): Promise<Post> {
   const welcome = await transport(SEARCH_PAGE, { redirect: 'manual', signal });
   await welcome.body?.cancel();
   const cookie = welcome.headers

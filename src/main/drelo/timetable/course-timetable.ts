@@ -44,7 +44,7 @@ type TimetableResult = TimetableMatchCache['result'] | 'out-of-term' | 'manual';
 
 interface TimetableRequest {
   database: LocalDatabase;
-  fetch: typeof fetch;
+  fetch: typeof globalThis.fetch;
   courseId: string;
   /** The course as the LMS sent it, with its syllabus. */
   record: RemoteRecord;
