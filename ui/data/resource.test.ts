@@ -3,7 +3,9 @@ import { Resource } from './resource.ts';
 
 function slowResource() {
   const asked: { answer(value: string): void; fail(error: Error): void }[] = [];
-  const resource = new Resource(() => new Promise<string>((answer, fail) => asked.push({ answer, fail })));
+  const resource = new Resource(
+    () => new Promise<string>((resolve, reject) => asked.push({ answer: resolve, fail: reject })),
+  );
   const request = (index: number) => vi.waitUntil(() => asked[index], { interval: 1 });
   return { resource, asked, request };
 }

@@ -59,8 +59,8 @@ test.for([
 test('the language waits for notes and cards that are being made, and says so', async () => {
   let finish = () => {};
   const made = refuseReload(
-    new Promise<void>((done) => {
-      finish = done;
+    new Promise<void>((resolve) => {
+      finish = resolve;
     }),
   );
   await show();

@@ -8,8 +8,8 @@ const button = page.getByRole('button');
 
 test('a quick second click leaves the site closed, however late its first load ends', async () => {
   let finishLoading = () => {};
-  const loading = new Promise<void>((finish) => {
-    finishLoading = finish;
+  const loading = new Promise<void>((resolve) => {
+    finishLoading = resolve;
   });
   const shown = vi.fn();
   await render(<DreloSiteToggle onToggle={async (open) => open && loading} onVisibilityChange={shown} />);
