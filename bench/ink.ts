@@ -41,11 +41,11 @@ function latenciesOf(lines: number): Promise<Latency[]> {
   addEventListener(
     'pointermove',
     ({ buttons, timeStamp }) => {
-      const heard = performance.now();
+      const receivedAt = performance.now();
       if (!buttons) return;
       afterFrame(() => {
         const shown = performance.now();
-        times.push({ sinceEvent: shown - heard, sinceReport: shown - timeStamp });
+        times.push({ sinceEvent: shown - receivedAt, sinceReport: shown - timeStamp });
       });
     },
     { signal, capture: true },

@@ -16,14 +16,14 @@ test('the lid closes over a request: it is carried out once, and its answer, the
   });
   const onCloseRequest = vi.fn();
   await using program = await startProgram({ window: { onRequest, onCloseRequest } });
-  const heard = program.run(
+  const received = program.run(
     `Promise.all([host.request('save'), new Promise((resolve) => host.on('news', resolve))])`,
   );
   await until(() => expect(onRequest).toHaveBeenCalled());
   program.window.send('news', 'synced');
   program.desktop.quit();
   machine.wake();
-  expect(await heard).toEqual(['saved', 'synced']);
+  expect(await received).toEqual(['saved', 'synced']);
   expect(onRequest).toHaveBeenCalledTimes(1);
   expect(onCloseRequest).toHaveBeenCalledTimes(1);
   expect(program.onLoad).toHaveBeenCalledTimes(1);

@@ -29,10 +29,10 @@ async function syncNow(page: Page) {
 const readsMove = (evidence: string, date: string) => async (request: Request) => {
   const prompt = JSON.stringify(await request.json()).replaceAll('\\"', '"');
   const idOf = (title: string) => new RegExp(`"id":"([^"]+)","title":"${title}"`).exec(prompt)?.[1];
-  const told = { sourceId: idOf('More time'), evidence, status: 'confirmed', detail: '' };
+  const claim = { sourceId: idOf('More time'), evidence, status: 'confirmed', detail: '' };
   const events = [
     {
-      ...told,
+      ...claim,
       key: 'ps6',
       title: HOMEWORK,
       kind: 'assignment',
@@ -41,7 +41,7 @@ const readsMove = (evidence: string, date: string) => async (request: Request) =
       supersedesSourceId: idOf(HOMEWORK),
     },
     {
-      ...told,
+      ...claim,
       key: 'quiz',
       title: 'Surprise quiz',
       kind: 'exam',

@@ -5,7 +5,7 @@ import { type OpenWindow, openWindow } from '../open-window.ts';
 
 /** The commands that reach the page for these key presses. */
 async function commandsFor({ page }: OpenWindow, ...presses: string[]) {
-  const heard = await page.evaluateHandle(async () => {
+  const received = await page.evaluateHandle(async () => {
     const commands: string[] = [];
     window.mivex.onCommand((command) => commands.push(command));
     await window.mivex.getShortcuts();
@@ -13,7 +13,7 @@ async function commandsFor({ page }: OpenWindow, ...presses: string[]) {
   });
   for (const keys of presses) await page.keyboard.press(`ControlOrMeta+${keys}`);
   // The host answers in order: after this, it has sent every command.
-  return heard.evaluate((commands) => window.mivex.getShortcuts().then(() => commands));
+  return received.evaluate((commands) => window.mivex.getShortcuts().then(() => commands));
 }
 
 test('swapped shortcuts hold after a restart, rest while one is recorded, and give way when they are damaged', async () => {

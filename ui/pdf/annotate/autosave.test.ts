@@ -70,14 +70,14 @@ test('closing waits for an edit that is made while a save runs', async () => {
 
 test('a failure stops the closing every time, and is told once until a save succeeds', async () => {
   const { edit, disk, flushOrThrow, onError } = start();
-  for (const told of [1, 2]) {
+  for (const attempt of [1, 2]) {
     disk.refuses.add(2);
-    edit({ 2: `try ${told}` });
+    edit({ 2: `try ${attempt}` });
     await expect(flushOrThrow()).rejects.toThrow('Your latest annotations could not be saved.');
     await expect(flushOrThrow()).rejects.toThrow();
-    expect(onError).toHaveBeenCalledTimes(told);
+    expect(onError).toHaveBeenCalledTimes(attempt);
     disk.refuses.clear();
     await flushOrThrow();
-    expect(disk.pages).toEqual({ 2: `try ${told}` });
+    expect(disk.pages).toEqual({ 2: `try ${attempt}` });
   }
 });

@@ -86,11 +86,11 @@ export function tell(
 ) {
   const known = knownPage(passage, language);
   if (!known) return quotable(passage.excerpt);
-  const told = isBrief ? known.keyPoints[0] : known.summary;
+  const summary = isBrief ? known.keyPoints[0] : known.summary;
   const isInLanguage = /[가-힣]/.test(known.summary) === (language === 'ko');
   return isInLanguage
-    ? `**${known.title}** — ${told}`
-    : `${phrases[language].about(known.page, known.title)} ${told}`;
+    ? `**${known.title}** — ${summary}`
+    : `${phrases[language].about(known.page, known.title)} ${summary}`;
 }
 
 function tellMarks({ page = 1, excerpt }: Passage, language: Language): string {
