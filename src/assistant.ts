@@ -145,13 +145,6 @@ export type AssistantPendingRequest = z.infer<typeof assistantPendingRequest>;
 export type AssistantRequest = z.infer<typeof assistantRequestSchema>;
 export type TutorRequest = z.infer<typeof tutorRequestSchema>;
 
-export const assistantReplyFailure = text(
-  'Could not finish the response. Your question is still here; try sending it again.',
-  '답변을 완료하지 못했어요. 질문은 그대로 남아 있으니 다시 보내세요.',
-);
-
-export const assistantBusy = 'An answer is still being prepared for this conversation.';
-
 export const assistantPlanningStatus = text(
   'Understanding your question and selected context',
   '질문과 선택한 범위를 확인하고 있어요',

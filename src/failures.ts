@@ -1,6 +1,9 @@
 // The failures that are told apart: by their code, which crosses every boundary, and never by their wording.
+import { conversion_failed, conversion_needs_program } from '#messages/conversion';
 import { library_err_folder_depth, library_err_no_slides } from '#messages/errors';
 import { getLocale, type Locale, text } from '#messages/text';
+import { assistantFailures } from './failures/assistant.ts';
+import { chatgptFailures } from './failures/chatgpt.ts';
 import { dreloFailures } from './failures/drelo.ts';
 import { modelFailures } from './failures/model.ts';
 
@@ -90,6 +93,21 @@ const failures = {
     '사이트를 불러오지 못했어요. 인터넷 연결을 확인하고 다시 시도해 주세요.',
   ),
 
+  updateMissing: text('No update is available.', '사용할 수 있는 업데이트가 없어요.'),
+  updateNotDownloaded: text('Download the update first.', '먼저 업데이트를 다운로드해 주세요.'),
+  updateNotInstalled: text('The update could not be installed.', '업데이트를 설치하지 못했어요.'),
+  updateInstalling: text(
+    'Mivex is restarting for an update.',
+    '업데이트를 위해 Mivex를 다시 시작하고 있어요.',
+  ),
+  windowClosed: text('Open Mivex first.', '먼저 Mivex를 열어 주세요.'),
+  originalMissing: text('The original file is unavailable.', '원본 파일을 사용할 수 없어요.'),
+  fileGone: text('This file is no longer in your library.', '이 파일은 더 이상 라이브러리에 없어요.'),
+  conversionFailed: conversion_failed,
+  converterMissing: conversion_needs_program,
+
+  ...assistantFailures,
+  ...chatgptFailures,
   ...dreloFailures,
   ...modelFailures,
 };
@@ -109,13 +127,21 @@ const foreignCodes: [RegExp, FailureCode][] = [
 const wordsFor = (code: FailureCode, detail: string, locale: Locale) =>
   failures[code]({ detail } as never, { locale });
 
-/** Its message, for logs and for what is stored, is the table's English unless it is given another. */
+interface FailureOptions {
+  detail?: string;
+  /** Of the message, which is English otherwise, for logs and for what is stored. */
+  locale?: Locale;
+  /** In place of the table's text. */
+  message?: string;
+  cause?: unknown;
+}
+
 export class Failure extends Error {
   readonly code: FailureCode;
   readonly detail: string | undefined;
 
-  constructor(code: FailureCode, options: { message?: string; detail?: string; cause?: unknown } = {}) {
-    super(options.message ?? wordsFor(code, options.detail ?? '', 'en'), options);
+  constructor(code: FailureCode, options: FailureOptions = {}) {
+    super(options.message ?? wordsFor(code, options.detail ?? '', options.locale ?? 'en'), options);
     this.code = code;
     this.detail = options.detail;
   }

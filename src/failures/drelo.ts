@@ -84,6 +84,10 @@ export const dreloFailures = {
     'Connect ChatGPT to change automatic calendar scanning.',
     '자동 일정 확인을 변경하려면 ChatGPT를 연결해 주세요.',
   ),
+  datesNotChecked: text(
+    'Exam and announcement dates could not be checked. Connect ChatGPT in Settings; Mivex will retry automatically. Assignment deadlines are still available.',
+    '시험과 공지의 날짜를 확인하지 못했어요. 설정에서 ChatGPT를 연결하면 자동으로 다시 시도해요. 과제 마감일은 그대로 볼 수 있어요.',
+  ),
   eventGone: text(
     'This calendar event is no longer available. Refresh and try again.',
     '더 이상 없는 일정이에요. 새로 고친 뒤 다시 시도해 주세요.',

@@ -4,9 +4,9 @@ import {
   type AssistantAnswerRecord,
   type AssistantScope,
   type AssistantTurnRecord,
-  assistantBusy,
   assistantConversationKey,
 } from '#contracts/assistant';
+import { Failure } from '#contracts/failures';
 import type { Locale } from '#messages/text';
 import { abortable } from '#shared/abortable';
 import { type RequestContext, requestContext } from '../local/request-context.ts';
@@ -59,7 +59,7 @@ export class Assistant {
   async ask(asked: Asked, request: RequestContext): Promise<AssistantTurnRecord[]> {
     const key = keyOf(asked);
     request.signal.throwIfAborted();
-    if (this.#running.has(key)) throw new Error(assistantBusy);
+    if (this.#running.has(key)) throw new Failure('answerRunning');
     const controller = new AbortController();
     const signal = AbortSignal.any([request.signal, controller.signal]);
     this.#running.set(key, controller);
@@ -80,7 +80,7 @@ export class Assistant {
   ): Promise<AssistantAnswerRecord> {
     const { store } = this.#parts;
     const course = store.courses().find(({ id }) => id === courseId);
-    if (!course) throw new Error('Choose a synced course.');
+    if (!course) throw new Failure('courseNotSynced');
     const { text, citations, lastSyncedAt, assistantEvidence } = await answerCourse(this.#parts, {
       course,
       sources: store.sources(courseId),

@@ -1,5 +1,4 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { assistantReplyFailure } from '#contracts/assistant';
 import { Failure } from '#contracts/failures';
 import { StructuredOutputError } from '#contracts/model-failures';
 import { openScriptedModel } from '../../../test/open-scripted-model.ts';
@@ -40,7 +39,7 @@ test('an unusable or cut-off answer may be asked for again; any other failure ke
   const failing = (error: Error) => () => {
     throw error;
   };
-  const tryAgain = assistantReplyFailure({}, { locale: 'ko' });
+  const { message: tryAgain } = new Failure('answerUnfinished', { locale: 'ko' });
   await expect(ask(failing(new StructuredOutputError()))).rejects.toThrow(tryAgain);
   await expect(ask(failing(new CitationValidationError('Use typed evidence.')))).rejects.toThrow(tryAgain);
   await expect(ask((_, requests) => requests.cancelAll())).rejects.toThrow(tryAgain);

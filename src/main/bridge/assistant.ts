@@ -1,9 +1,5 @@
-import {
-  type AssistantActivityEntry,
-  type AssistantScope,
-  assistantChatKey,
-  assistantReplyFailure,
-} from '#contracts/assistant';
+import { type AssistantActivityEntry, type AssistantScope, assistantChatKey } from '#contracts/assistant';
+import { Failure } from '#contracts/failures';
 import { StructuredOutputError } from '#contracts/model-failures';
 import type { Locale } from '#messages/text';
 import { CitationValidationError } from '../assistant/index.ts';
@@ -45,7 +41,7 @@ export function assistantHandlers({ assistant, tutor, requests, window }: Host) 
     requests.run(locale, (context) =>
       ask(context).catch((error) => {
         const isUnusable = error instanceof StructuredOutputError || error instanceof CitationValidationError;
-        throw isUnusable || context.signal.aborted ? new Error(assistantReplyFailure()) : error;
+        throw isUnusable || context.signal.aborted ? new Failure('answerUnfinished', { locale }) : error;
       }),
     );
 

@@ -1,4 +1,5 @@
 import type { DreloSnapshot } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import { type ChatGPTAuth, listModels, modelPreference } from '../chatgpt/index.ts';
 import type { Host } from '../host.ts';
 import type { Handlers } from './handlers.ts';
@@ -40,7 +41,7 @@ export function chatGPTHandlers({ chatGPT, database, requests, window, sync }: P
       const accountId = auth.vault.active().id;
       const models = await listModels(auth);
       if (auth.vault.state.activeId !== accountId || !models.some(({ id }) => id === modelId)) {
-        throw new Error('Choose an available model for the current account.');
+        throw new Failure('modelNotListed');
       }
       database.setPreference(modelPreference(accountId), modelId);
     },

@@ -1,3 +1,4 @@
+import { Failure } from '#contracts/failures';
 import type { Host } from '../host.ts';
 import { importOfficeDocument, importPresentation } from '../local/office/index.ts';
 import type { Handlers } from './handlers.ts';
@@ -22,7 +23,7 @@ export function officeHandlers(host: Host) {
         const original = database
           .statement('SELECT path FROM office_originals WHERE document_id = ?')
           .get(documentId);
-        if (!original) throw new Error('The original file is unavailable.');
+        if (!original) throw new Failure('originalMissing');
         await desktop.revealFile(files.documentPath(String(original.path)));
         return undefined;
       },

@@ -1,6 +1,6 @@
 import * as z from 'zod/mini';
 import { type Channel, requests } from '#contracts/bridge';
-import { fromPlain, toPlain } from '#contracts/failures';
+import { Failure, fromPlain, toPlain } from '#contracts/failures';
 import { checked } from '../local/checked.ts';
 import { updateWork } from '../updates/index.ts';
 import type { Handlers } from './handlers.ts';
@@ -30,7 +30,7 @@ export function answerRequests(handlers: Handlers, restart: { readonly installin
       return work(request as never);
     };
     if (uncounted.includes(channel)) return run();
-    if (restart.installing) throw new Error('Mivex is restarting for an update.');
+    if (restart.installing) throw new Failure('updateInstalling');
     return updateWork.track<unknown>(run);
   }
 

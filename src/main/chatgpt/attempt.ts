@@ -1,6 +1,8 @@
 // One sign-in by authorization code with PKCE: what goes to the browser, and what its return must prove.
+
 import { createHash, randomBytes } from 'node:crypto';
 import { ISSUER, RESOURCE } from '#contracts/build-settings';
+import { Failure } from '#contracts/failures';
 import type { IdentityService, Tokens } from './identity.ts';
 import type { ChatGPTCredentials, ChatGPTRegistration } from './vault.ts';
 
@@ -54,15 +56,15 @@ export function authorizationUrl(attempt: Attempt, hostId: string, redirectUri: 
 
 export function validateCallback({ origin, pathname, searchParams }: URL, attempt: Attempt): Grant {
   if (searchParams.has('error')) {
-    throw new Error('ChatGPT sign-in was declined. You can keep studying offline.');
+    throw new Failure('signInDeclined');
   }
   const expected = attempt.account?.id ?? attempt.pendingClientId;
   const clientId = searchParams.get('client_id') ?? expected;
   if (!clientId || clientId === newClient || (expected && clientId !== expected)) {
-    throw new Error('ChatGPT returned a different account registration. Please try again.');
+    throw new Failure('signInMixedUp');
   }
   const code = searchParams.get('code');
-  if (!code) throw new Error('ChatGPT did not complete sign-in. Please try again.');
+  if (!code) throw new Failure('signInUnfinished');
   return { code, clientId, redirectUri: origin + pathname };
 }
 
@@ -75,10 +77,10 @@ export async function redeem(
 ): Promise<ChatGPTRegistration> {
   const form = { client_id: clientId, code, code_verifier: verifier, redirect_uri: redirectUri };
   const tokens = await identity.exchange({ grant_type: 'authorization_code', ...form }, signal);
-  if (!tokens.id_token) throw new Error('ChatGPT did not provide a verified identity.');
+  if (!tokens.id_token) throw new Failure('signInUnverified');
   const claims = await identity.verify(tokens.id_token, clientId);
   if (claims.nonce !== nonce || !claims.sub || (account && claims.sub !== account.subject)) {
-    throw new Error('This is a different ChatGPT account. Add it as a new account instead.');
+    throw new Failure('accountIsOther');
   }
   const email = typeof claims.email === 'string' ? claims.email : '';
   return { id: clientId, subject: claims.sub, email, credentials: credentials(tokens) };
@@ -88,7 +90,7 @@ export async function redeem(
 export function credentials(tokens: Tokens, previous?: ChatGPTCredentials): ChatGPTCredentials {
   const granted = tokens.scope?.split(' ') ?? previous?.scopes ?? [];
   if (!granted.includes(planScope)) {
-    throw new Error('Allow Mivex to use your ChatGPT plan during sign-in, then try again.');
+    throw new Failure('planNotShared');
   }
   return {
     accessToken: tokens.access_token,

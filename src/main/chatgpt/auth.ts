@@ -1,3 +1,4 @@
+import { Failure } from '#contracts/failures';
 import {
   type Attempt,
   authorizationUrl,
@@ -21,7 +22,7 @@ const browserTexts = {
 };
 
 /** The sign-in ended on this machine, so its OAuth registration may still be good. */
-class AbandonedError extends Error {}
+class AbandonedError extends Failure {}
 class CancelledError extends AbandonedError {}
 
 /** Connects the student's ChatGPT accounts, and keeps a usable token of the active one at hand. */
@@ -49,7 +50,7 @@ export class ChatGPTAuth {
 
   /** Adds an account, or reconnects the saved one with this id. Afterwards it is the active one. */
   async connect(id?: string): Promise<void> {
-    if (this.#signIn) throw new Error('Finish or cancel the current ChatGPT sign-in first.');
+    if (this.#signIn) throw new Failure('signInRunning');
     this.vault.prepareConnection();
     const account = id === undefined ? undefined : this.vault.get(id);
     const known = await this.#run(beginAttempt(account, this.vault.state.pendingClientId));
@@ -63,11 +64,11 @@ export class ChatGPTAuth {
   }
 
   cancel(): void {
-    this.#signIn?.abort(new CancelledError('Sign-in cancelled.'));
+    this.#signIn?.abort(new CancelledError('signInCancelled'));
   }
 
   select(id: string): void {
-    if (!this.vault.get(id).credentials) throw new Error('Reconnect this ChatGPT account first.');
+    if (!this.vault.get(id).credentials) throw new Failure('accountSignedOut');
     this.vault.save({ activeId: id });
   }
 
@@ -112,10 +113,7 @@ export class ChatGPTAuth {
     const ended = new Promise<never>((_, reject) =>
       signal.addEventListener('abort', () => reject(signal.reason)),
     );
-    const timer = setTimeout(
-      () => signIn.abort(new Error('Sign-in timed out. Please try again.')),
-      signInLimitMs,
-    );
+    const timer = setTimeout(() => signIn.abort(new Failure('signInTimedOut')), signInLimitMs);
     const server = new CallbackServer(attempt.state);
     this.#signIn = signIn;
     let clientId: string | undefined;
@@ -147,7 +145,7 @@ export class ChatGPTAuth {
       // A connected account's page carries its ID token, and every user of the machine can read a command line.
       await this.#openBrowser(attempt.account?.credentials ? server.detourTo(page) : page);
     } catch {
-      throw new AbandonedError('Could not open your browser.');
+      throw new AbandonedError('signInWithoutBrowser');
     }
   }
 
@@ -155,7 +153,7 @@ export class ChatGPTAuth {
   #saveAccount(registration: ChatGPTRegistration, attempt: Attempt): ChatGPTRegistration | undefined {
     const { registrations } = this.vault.state;
     if (registrations.some(({ id, subject }) => id === registration.id && subject !== registration.subject)) {
-      throw new Error('Account identity mismatch.');
+      throw new Failure('accountMismatch');
     }
     const others = registrations.filter(({ id }) => id !== registration.id);
     const twins = attempt.account ? [] : others.filter((saved) => isSameStudent(saved, registration));
@@ -173,12 +171,12 @@ export class ChatGPTAuth {
   async #refresh({ id, credentials: previous }: ConnectedAccount): Promise<string> {
     if (Date.now() < (previous.earliestRefreshAt ?? 0) && previous.accessToken !== this.#refused) {
       if (Date.now() < previous.expiresAt) return previous.accessToken;
-      throw new Error('ChatGPT is not ready to renew yet. Please try again shortly.');
+      throw new Failure('connectionNotRenewed');
     }
     const form = { grant_type: 'refresh_token', client_id: id, refresh_token: previous.refreshToken };
     const tokens = await this.#identity.exchange(form);
     if (this.vault.state.registrations.find((saved) => saved.id === id)?.credentials !== previous) {
-      throw new Error('Your ChatGPT connection changed. Please try again.');
+      throw new Failure('connectionChanged');
     }
     const renewed = credentials(tokens, previous);
     this.vault.setRenewed(id, renewed);

@@ -1,5 +1,6 @@
 import { randomBytes, timingSafeEqual } from 'node:crypto';
 import { createServer, type IncomingMessage, type ServerResponse } from 'node:http';
+import { Failure } from '#contracts/failures';
 
 const path = '/auth/callback';
 
@@ -20,11 +21,11 @@ export class CallbackServer {
   listen(onListening: (redirectUri: string) => Promise<void>): Promise<URL> {
     return new Promise((resolve, reject) => {
       this.#accept = resolve;
-      this.#server.on('error', () => reject(new Error('Could not start ChatGPT sign-in on this Mac.')));
+      this.#server.on('error', () => reject(new Failure('signInNotStarted')));
       this.#server.listen(0, '127.0.0.1', () => {
         if (!this.#accept) return this.#server.close();
         const address = this.#server.address();
-        if (!address || typeof address === 'string') return reject(new Error('Could not start sign-in.'));
+        if (!address || typeof address === 'string') return reject(new Failure('signInNotStarted'));
         this.#host = `127.0.0.1:${address.port}`;
         onListening(`http://${this.#host}${path}`).catch(reject);
       });

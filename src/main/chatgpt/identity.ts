@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { createRemoteJWKSet, customFetch, type JWTPayload, type JWTVerifyGetKey, jwtVerify } from 'jose';
 import * as z from 'zod';
 import { CLOCK_TOLERANCE_SECONDS, ISSUER, KEY_SET_CACHE_MS, RESOURCE } from '#contracts/build-settings';
+import { Failure } from '#contracts/failures';
 import { readBounded, readBoundedJson } from '../bounded-body.ts';
 
 const answerLimit = 2 ** 20;
@@ -29,14 +30,14 @@ const invalidGrant = z.enum([
 const invalidGrantSchema = z.object({ error: z.union([invalidGrant, z.object({ code: invalidGrant })]) });
 const discoverySchema = z.object({ revocation_endpoint: z.string() });
 
-export class ExchangeError extends Error {
+export class ExchangeError extends Failure {
   /** The code or refresh token is spent, expired or unknown. */
   readonly invalidGrant: boolean;
   /** The service is busy or down: a new connection would fare no better. */
   readonly isPassing: boolean;
 
   constructor(invalidGrant: boolean, isPassing = false) {
-    super('ChatGPT could not complete this connection. Please reconnect your account.');
+    super('connectionRefused');
     this.invalidGrant = invalidGrant;
     this.isPassing = isPassing;
   }

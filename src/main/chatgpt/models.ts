@@ -1,4 +1,5 @@
 import * as z from 'zod';
+import { Failure } from '#contracts/failures';
 import { providerError } from '#contracts/model-failures';
 import type { ChatGPTModel } from '#contracts/settings';
 import { readBoundedJson } from '../bounded-body.ts';
@@ -59,7 +60,7 @@ async function renew(auth: ChatGPTAuth, catalog: Catalog): Promise<ChatGPTModel[
 async function fetchModels(auth: ChatGPTAuth, catalog: Catalog): Promise<ChatGPTModel[]> {
   const requireSameAccount = () => {
     if (auth.vault.state.activeId === catalog.accountId && modelCatalogs.get(auth) === catalog) return;
-    throw new Error('Your ChatGPT account changed. Try again.');
+    throw new Failure('accountChanged');
   };
   const token = await auth.accessToken();
   requireSameAccount();
@@ -70,8 +71,7 @@ async function fetchModels(auth: ChatGPTAuth, catalog: Catalog): Promise<ChatGPT
     throw providerError(answer.status);
   }
   const list = answerSchema.safeParse(await readBoundedJson(answer, answerLimit));
-  if (!list.success)
-    throw new Error('ChatGPT did not return an available model list. Reconnect and try again.');
+  if (!list.success) throw new Failure('modelsNotListed');
   requireSameAccount();
   return list.data.models.flatMap((entry) => {
     const { data: model } = listedSchema.safeParse(entry);

@@ -71,7 +71,7 @@ export class CredentialVault {
   get(id: string): ChatGPTRegistration {
     this.#requireReadable();
     const registration = this.#state.registrations.find((saved) => saved.id === id);
-    if (!registration) throw new Error('Choose a saved ChatGPT account.');
+    if (!registration) throw new Failure('accountNotSaved');
     return registration;
   }
 
@@ -155,8 +155,6 @@ export class CredentialVault {
 
   #requireReadable(): void {
     if (!this.#unreadable) return;
-    throw new Error(
-      'Mivex could not unlock your saved ChatGPT connection. Choose Connect ChatGPT in Settings to sign in again. Your files and study work are safe.',
-    );
+    throw new Failure('connectionLocked');
   }
 }

@@ -1,3 +1,4 @@
+import { Failure } from '#contracts/failures';
 import type { UpdateInfo } from '#contracts/settings';
 
 /** Where new versions come from, and what puts them in place. Only a packaged build can have one. */
@@ -41,7 +42,7 @@ export class DesktopUpdates {
   }
 
   async download(): Promise<void> {
-    if (!this.#available || !this.#feed) throw new Error('No update is available.');
+    if (!this.#available || !this.#feed) throw new Failure('updateMissing');
     this.#downloadTask ??= this.#feed.download().catch((error) => {
       this.#downloadTask = undefined;
       throw error;
@@ -50,7 +51,7 @@ export class DesktopUpdates {
   }
 
   async stage(): Promise<void> {
-    if (!this.#downloadTask || !this.#feed) throw new Error('Download the update first.');
+    if (!this.#downloadTask || !this.#feed) throw new Failure('updateNotDownloaded');
     await this.#downloadTask;
     // The app refuses all work meanwhile: an installer that never answers must not lock it for good.
     let timer: NodeJS.Timeout | undefined;
@@ -59,7 +60,7 @@ export class DesktopUpdates {
     });
     try {
       const outcome = await Promise.race([this.#feed.stage(), silence]);
-      if (outcome !== 'update-downloaded') throw new Error('The update could not be installed.');
+      if (outcome !== 'update-downloaded') throw new Failure('updateNotInstalled');
     } finally {
       clearTimeout(timer);
     }

@@ -1,7 +1,9 @@
 // An answer from numbered passages. The model cites their handles, and so never has to copy a garbled formula.
+
 import * as z from 'zod';
 import type { AssistantCitation } from '#contracts/assistant';
 import type { DreloCourse } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import { courseAnswerInstruction } from '#core/prompts/assistant/material-answers';
 import { text } from '#messages/text';
 import { singleSpaced } from '#shared/plain-words';
@@ -84,9 +86,7 @@ export async function answerCourse(
   const { question, locale, sources, appData, coverage, originalPages = [] } = asked;
   const hits = coverage?.evidence ?? retrieve(`${question} ${appData?.retrievalFocus ?? ''}`, sources);
   if (!hits.length && !appData) {
-    throw new Error(
-      'No readable course sources are available yet. Wait for sync, or open a scanned lecture in its study workspace.',
-    );
+    throw new Failure('courseWithoutText');
   }
   const evidence: Evidence = new Map(hits.map((hit, index) => [`e${index + 1}`, hit]));
   const answer = await writeMaterialAnswer(model, asked, {

@@ -1,6 +1,8 @@
 // An answer from one PDF. The model gets the chosen pages themselves, and cites them by number.
+
 import * as z from 'zod';
 import type { AssistantAnswerRecord } from '#contracts/assistant';
+import { Failure } from '#contracts/failures';
 import { documentAnswerInstruction } from '#core/prompts/assistant/material-answers';
 import { SEOUL_TIME_ZONE, seoulIso } from '#shared/seoul';
 import {
@@ -51,7 +53,7 @@ export async function answerLocalDocument(
 ): Promise<MaterialAnswer> {
   const { source, question, locale, signal, attachment, appData, isBroad } = asked;
   const document = parts.database.find('documents', asked.documentId);
-  if (!document || !source) throw new Error('This file is no longer in your local library.');
+  if (!document || !source) throw new Failure('localFileGone');
 
   const pdf = await readStoredPdf(parts, document, signal);
   const { pageCount, pages, bytes } = await cutPages(parts, pdf, signal, (count) =>

@@ -1,6 +1,7 @@
 import { openAsBlob } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import * as z from 'zod';
+import { Failure } from '#contracts/failures';
 import type { PageText } from '#contracts/notes';
 import type { Row } from '#contracts/tables';
 import { abortable } from '#shared/abortable';
@@ -117,7 +118,7 @@ export class TextIndex {
     const { database, files, parser } = this.#parts;
     const pdf = await openAsBlob(files.documentPath(document.storage_path));
     const checkUnchanged = () => {
-      if (this.stamp(document) !== stamp) throw new Error('File changed while indexing. Try again.');
+      if (this.stamp(document) !== stamp) throw new Failure('fileChangedWhileRead');
     };
     const extraction = parser.extractPdf(pdf, { signal: this.#closed.signal });
     const { text: printed, pages } = await extraction.finally(checkUnchanged);

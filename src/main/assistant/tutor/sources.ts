@@ -1,4 +1,5 @@
 import type { DreloSource } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import type { Row } from '#contracts/tables';
 import { pagesIn } from '#shared/page-ranges';
 import { seoulIso } from '#shared/seoul';
@@ -27,7 +28,6 @@ const OVERVIEW_BUDGET = 24_000;
 const RANGE_BUDGET = 48_000;
 const LOOKUP_HITS = 8;
 
-const OUTSIDE = 'That page is outside the open PDF.';
 const SEARCHED_RECORDS: DreloSource['kind'][] = ['announcement', 'assignment', 'syllabus', 'page'];
 
 type Document = Row<'documents'>;
@@ -64,11 +64,11 @@ export class TutorSources {
 
   /** Comes first. Returns the current page, the notes on it, the best passages and a little of every other page. */
   async openFile(question: string, page: number): Promise<EvidenceItem[]> {
-    if (!this.hasPage(page)) throw new Error(OUTSIDE);
+    if (!this.hasPage(page)) throw new Failure('pageOutside');
     const { source, ...used } = await this.#read(this.#document);
     this.#openSource = source;
     this.#used.push(used);
-    if (!this.hasPage(page)) throw new Error(OUTSIDE);
+    if (!this.hasPage(page)) throw new Failure('pageOutside');
 
     const text = this.#textOf(page);
     const isReadable = text.length >= READABLE_LENGTH;
@@ -101,10 +101,10 @@ export class TutorSources {
       request: page,
       signal,
     }).catch((error) => {
-      throw error instanceof OriginalPageUnavailable ? new Error(OUTSIDE) : error;
+      throw error instanceof OriginalPageUnavailable ? new Failure('pageOutside') : error;
     });
     const [drawn] = bundle ? await renderOriginalPages(this.#parts, bundle, signal) : [];
-    if (!drawn) throw new Error('The selected page could not be rendered.');
+    if (!drawn) throw new Failure('pageNotDrawn');
     return { ...itemOf(this.#openSource, page, ''), image: drawn.image };
   }
 
@@ -131,14 +131,13 @@ export class TutorSources {
     for (const { document } of this.#used) {
       const found = database.find('documents', document.id);
       if (found?.storage_path === document.storage_path && found.course_id === document.course_id) continue;
-      const which = document === this.#document ? 'The open file' : 'A course file';
-      throw new Error(`${which} changed during the reply. Please try again.`);
+      throw new Failure(document === this.#document ? 'openFileChanged' : 'courseFileChanged');
     }
     if (this.#used.some(({ document, stamp }) => textIndex.stamp(document) !== stamp)) {
-      throw new Error('A source changed during the reply. Please try again.');
+      throw new Failure('sourceChanged');
     }
     if (this.#records && this.#records !== JSON.stringify(this.#courseRecords())) {
-      throw new Error('Saved course records changed during the reply. Please try again.');
+      throw new Failure('recordsChanged');
     }
   }
 

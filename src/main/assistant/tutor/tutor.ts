@@ -2,12 +2,11 @@ import { randomUUID } from 'node:crypto';
 import {
   type AssistantActivityEntry,
   type AssistantTurnRecord,
-  assistantBusy,
   assistantChatKey,
-  assistantReplyFailure,
   type TutorRequest,
   tutorStatusCopy,
 } from '#contracts/assistant';
+import { Failure } from '#contracts/failures';
 import type { Row } from '#contracts/tables';
 import { abortable } from '#shared/abortable';
 import { type RequestContext, requestContext } from '../../local/request-context.ts';
@@ -54,10 +53,10 @@ export class Tutor {
   async ask(asked: Asked, request: RequestContext): Promise<AssistantTurnRecord[]> {
     const document = this.#open(asked.scope.id);
     const key = keyOf(asked);
-    if (this.#running.has(key)) throw new Error(assistantBusy);
+    if (this.#running.has(key)) throw new Failure('answerRunning');
     const controller = new AbortController();
     const signal = AbortSignal.any([request.signal, controller.signal]);
-    const tooLate = new Error(assistantReplyFailure({}, { locale: request.locale }));
+    const tooLate = new Failure('answerUnfinished', { locale: request.locale });
     const timer = setTimeout(() => controller.abort(tooLate), TIME_LIMIT_MS);
     const context = { ...request, signal, modelMetrics: [] };
     const progress = new TutorProgress((activity) => {
@@ -83,7 +82,7 @@ export class Tutor {
 
   #open(documentId: string): Row<'documents'> {
     const document = this.#parts.database.find('documents', documentId);
-    if (!document) throw new Error('The open file is unavailable.');
+    if (!document) throw new Failure('openFileGone');
     this.#history.migrate(documentId);
     return document;
   }

@@ -1,5 +1,7 @@
 // Keeps a course's stored events in step with its sources.
+
 import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import { storedJson } from '../../local/checked.ts';
 import { digestJson } from '../../local/digest.ts';
 import { withTimeLimit } from '../client.ts';
@@ -12,9 +14,6 @@ import { type CalendarCache, calendarCacheSchema } from './schemas.ts';
 /** Raise it when the prompt or the checks change, so that every course is read again. */
 const CALENDAR_EXTRACTION_VERSION = 5;
 const EXTRACTION_MS = 180_000;
-const NOT_CHECKED =
-  'Exam and announcement dates could not be checked. Connect ChatGPT in Settings; Mivex will retry automatically. Assignment deadlines are still available.';
-
 /** Who tells the student of news. */
 export interface CourseNews {
   announcement(course: DreloCourse, source: DreloSource, publishedAt: string): void;
@@ -64,7 +63,7 @@ export async function updateCourseEvents(parts: Parts, course: DreloCourse, sign
       });
       events = read;
     } catch {
-      failure = NOT_CHECKED;
+      failure = new Failure('datesNotChecked').message;
     }
   }
   // Also when the pass has been interrupted: the next finds the new dates stored, and nothing to tell.

@@ -100,12 +100,13 @@ export class CourseFiles {
     const source = store.source(sourceId);
     const version = source?.versions.at(-1);
     if (!source || !version || source.downloadDeferred || !officeFileExtension.test(source.title)) {
-      throw new Failure('materialNotDownloaded');
+      throw new Failure('materialNotDownloaded', { locale });
     }
-    if (version.hash !== versionHash) throw new Failure('materialHasNewVersion');
+    if (version.hash !== versionHash) throw new Failure('materialHasNewVersion', { locale });
     if (version.documentIds.length > 0) return;
     const bytes = files.hasDocument(version.path) && (await readFile(files.documentPath(version.path)));
-    if (!bytes || (await digestInTurns(bytes)) !== version.hash) throw new Failure('materialLost');
+    if (!bytes || (await digestInTurns(bytes)) !== version.hash)
+      throw new Failure('materialLost', { locale });
     await importMaterial(this.#parts, { source, bytes, signal, convertOffice: { locale } });
   }
 

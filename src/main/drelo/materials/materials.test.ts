@@ -360,10 +360,10 @@ test('a Word file is converted when the student asks, from the very bytes that w
   const convert = (versionHash = hash) =>
     student.sync.convertOffice({ sourceId, versionHash, locale: 'ko' }, new AbortController().signal);
 
-  await expect(convert('0'.repeat(64))).rejects.toThrow('This file has a new version.');
+  await expect(convert('0'.repeat(64))).rejects.toThrow('파일에 새 버전이 있어요.');
   await expect(convert()).rejects.toThrow('Install it.');
   writeFileSync(student.files.documentPath(path), 'PK edited');
-  await expect(convert()).rejects.toThrow('is missing or has changed.');
+  await expect(convert()).rejects.toThrow('파일이 변경됐어요.');
   writeFileSync(student.files.documentPath(path), 'PK guide');
   student.office.convertOfficePdf.mockResolvedValue({ bytes: await numberedPdf(2), pageCount: 2 });
   await convert();

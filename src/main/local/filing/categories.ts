@@ -1,4 +1,5 @@
 // What a course's file is: guessed from its title, unless the student has said.
+
 import {
   type DreloSource,
   documentIdsOf,
@@ -6,6 +7,7 @@ import {
   type MaterialCategory,
   materialCategorySchema,
 } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import type { Row } from '#contracts/tables';
 import type { LocalDatabase } from '../database/index.ts';
 
@@ -80,7 +82,7 @@ export function setMaterialCategory(
   sources: DreloSource[],
   { documentId, category }: { documentId: string; category: MaterialCategory | null },
 ): MaterialCategories {
-  if (!database.find('documents', documentId)) throw new Error('This file is no longer in your library.');
+  if (!database.find('documents', documentId)) throw new Failure('fileGone');
   database.setPreference(categoryReader(database, sources).keyOf(documentId), category ?? '');
   return materialCategories(database, sources);
 }

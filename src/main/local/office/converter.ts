@@ -1,7 +1,6 @@
-import { codeOf } from '#contracts/failures';
+import { codeOf, Failure } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
-import { conversion_failed, conversion_needs_program } from '#messages/conversion';
 import type { Locale } from '#messages/text';
 import { PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
 import { reusingPages, type WithParser } from '../parser/index.ts';
@@ -46,7 +45,7 @@ export class OfficeConverter {
     const word = extension === 'docx';
     const name = word ? 'LibreOffice' : 'rhwp';
     const program = findConverter(word);
-    if (word && !program) throw new Error(conversion_needs_program({ name }, { locale }));
+    if (word && !program) throw new Failure('converterMissing', { detail: name, locale });
     try {
       if (isZipBomb(bytes) || (word && !isWordFile(bytes))) throw new Error('This is not a document.');
       const pdf = program
@@ -57,7 +56,7 @@ export class OfficeConverter {
       return pdf;
     } catch (cause) {
       signal.throwIfAborted();
-      throw new Error(conversion_failed({ name }, { locale }), { cause });
+      throw new Failure('conversionFailed', { detail: name, locale, cause });
     }
   }
 
@@ -79,7 +78,7 @@ export class OfficeConverter {
       signal.throwIfAborted();
       // A hidden page that has died or run out of time speaks of itself.
       if (codeOf(cause) === 'noSlides') throw cause;
-      throw new Error(conversion_failed({ name: 'Mivex' }, { locale }), { cause });
+      throw new Failure('conversionFailed', { detail: 'Mivex', locale, cause });
     }
   }
 
