@@ -6,7 +6,7 @@ import type { LocalFileRequest } from '#contracts/local-client';
 import type { LocalQuery } from '#contracts/local-query';
 import { EMPTY_PAGE_ANNOTATIONS } from '#core/schemas/annotations';
 import { type MarksRequest, PdfRecords } from '../src/main/local/working-pdf/records.ts';
-import { annotationSavesEnded, flushAnnotationSaves, loadPageAnnotations } from '../ui/data/annotations.ts';
+import { loadPageAnnotations } from '../ui/data/annotations.ts';
 import { createDocuments, deleteDocument, documents, listDocuments } from '../ui/data/documents.ts';
 import { flashcardStore } from '../ui/data/flashcards.ts';
 import { listPastPapers, uploadPastPaper } from '../ui/data/past-papers.ts';
@@ -76,7 +76,7 @@ test('a deleted document takes all its files along, but none while its row canno
   expect(database.rows('past_papers')).toEqual([]);
 });
 
-test('marks load after the last save, and a damaged mark harms no other', async () => {
+test('a damaged mark harms no other', async () => {
   const { database, addDocument } = openPage();
   const { id } = addDocument();
   const box = { id: 'a', x: 1, y: 2, color: '#000', fontSize: 14, text: 'kept' };
@@ -93,11 +93,7 @@ test('marks load after the last save, and a damaged mark harms no other', async 
   store(1);
   database.db.exec(`UPDATE annotations SET strokes = '{}', texts = json_insert(texts, '$[#]', '{"id":7}')`);
 
-  flushAnnotationSaves(id, async () => {
-    await new Promise(setImmediate);
-    store(2);
-  });
-  await annotationSavesEnded(id);
+  store(2);
   expect(await Promise.all([1, 2].map((page) => loadPageAnnotations(id, page)))).toEqual([marks, marks]);
 
   const whole = stroke({ x: 1, y: 2, pressure: 1 });

@@ -10,19 +10,6 @@ import {
 } from '#core/schemas/annotations';
 import { workingPdf } from './working-pdf.ts';
 
-const finalFlushes = new Set<{ documentId: string; flush: Promise<void> }>();
-
-/** Runs a document's last save; opening it again waits for that. */
-export function flushAnnotationSaves(documentId: string, flush: () => Promise<void>): void {
-  const running = { documentId, flush: flush() };
-  const forget = () => finalFlushes.delete(running);
-  finalFlushes.add(running);
-  running.flush.then(forget, forget);
-}
-
-const runningSaves = (documentId: string) =>
-  [...finalFlushes].filter((one) => one.documentId === documentId).map(({ flush }) => flush);
-
 /** One damaged mark must not take the others along, since the next save stores what was loaded. */
 function readable<Mark>(read: (mark: unknown) => Mark | undefined, json = '[]'): Mark[] {
   const stored: unknown = JSON.parse(json);
@@ -53,10 +40,6 @@ export const readMarks = (stored: StoredMarks): PageAnnotations => ({
 const MOST_KNOWN = 12;
 /** By document and page, the latest last. A page to which the student comes back is decoded and outlined already. */
 const known = new Map<string, { hash: string; marks: PageAnnotations }>();
-
-export async function annotationSavesEnded(documentId: string): Promise<void> {
-  while (runningSaves(documentId).length) await Promise.all(runningSaves(documentId));
-}
 
 /** Page by page: a semester's handwriting in one lecture takes seconds to decode. */
 export async function loadPageAnnotations(documentId: string, page: number): Promise<PageAnnotations> {
