@@ -1,11 +1,10 @@
 // What every model call of a round is told about the evidence.
-import type { Row } from '#contracts/tables';
 import { discoveryMeaning } from '#core/prompts/assistant/records';
 import { followupToolGuide } from '#core/prompts/assistant/tools';
 import type { LocalFiles } from '../../local/files.ts';
 import type { AssistantReply } from '../parts.ts';
 import { discoveryHints, hintTitle, isSampleCut } from '../plan/index.ts';
-import { documentSourceId } from '../sources/index.ts';
+import { documentSourceId, documentsOfCourses, recordsOfCourses } from '../sources/index.ts';
 import { discoveryQuery, type Evidence, LAST_ROUND, type Round, type Turn } from '../state.ts';
 import type { MaterialAnswer } from './material-answer.ts';
 import type { ReviewContext } from './review.ts';
@@ -13,22 +12,6 @@ import type { ReviewContext } from './review.ts';
 /** An answer that waits for its review, with what the reviewer must see beside the evidence. */
 export interface Draft extends Pick<ReviewContext, 'originalPdfs' | 'pageImages'> {
   draft: AssistantReply & Partial<MaterialAnswer>;
-}
-
-/** The saved LMS records of the round's courses. */
-export function availableRecords({ parts }: Turn, { facts }: Round) {
-  const courseIds = new Set(facts.courses.map(({ id }) => id));
-  return parts.store.sources().filter(({ courseId }) => courseIds.has(courseId));
-}
-
-type DocumentHeading = Pick<Row<'documents'>, 'id' | 'course_id' | 'title' | 'storage_path' | 'updated_at'>;
-
-/** The library's documents of these courses. */
-export function documentsOf({ parts }: Turn, courses: { id: string }[]) {
-  const ids = JSON.stringify(courses.map(({ id }) => id));
-  const select = `SELECT id, course_id, title, storage_path, updated_at FROM documents
-    WHERE course_id IN (SELECT value FROM json_each(?)) ORDER BY rowid`;
-  return parts.database.statement(select).all(ids) as DocumentHeading[];
 }
 
 function isStored(files: LocalFiles, storagePath: string): boolean {
@@ -42,8 +25,9 @@ function isStored(files: LocalFiles, storagePath: string): boolean {
 /** What a further lookup could find. */
 function available(turn: Turn, round: Round) {
   const query = round.plan.fileQuery || discoveryQuery(turn);
-  const records = availableRecords(turn, round);
-  const files = documentsOf(turn, round.facts.courses).map(({ id, title, course_id, storage_path }) => ({
+  const { courses } = round.facts;
+  const records = recordsOfCourses(turn.parts, courses);
+  const files = documentsOfCourses(turn.parts, courses).map(({ id, title, course_id, storage_path }) => ({
     id: documentSourceId(id),
     title,
     courseId: course_id,

@@ -6,11 +6,10 @@ import { examScopeInstruction } from '#core/prompts/assistant/materials';
 import { type Locale, text } from '#messages/text';
 import { plainTitle } from '#shared/answer-literals';
 import { normalized, withPlainSigns } from '#shared/plain-words';
-import { availableRecords } from '../answers/context.ts';
 import { answerUrls, urlsStandIn } from '../citations/index.ts';
 import { assistantLimitation, discoveryHints } from '../plan/index.ts';
 import { execute, report } from '../progress.ts';
-import { recordUrl, retrieve } from '../sources/index.ts';
+import { recordsOfCourses, recordUrl, retrieve } from '../sources/index.ts';
 import type { Round, Turn } from '../state.ts';
 
 const checkingScope = text('Checking the confirmed exam scope', '확정된 시험 범위를 확인하고 있어요');
@@ -54,7 +53,7 @@ export interface ExamTopic {
 /** Without topics, the answer says why there are none. */
 export async function confirmExamScope(turn: Turn, round: Round, exam: string) {
   report(turn, 'checking', checkingScope);
-  const official = availableRecords(turn, round).filter(({ kind }) =>
+  const official = recordsOfCourses(turn.parts, round.facts.courses).filter(({ kind }) =>
     ['announcement', 'assignment', 'syllabus'].includes(kind),
   );
   const query = `${exam} coverage scope topics 기말 중간 시험 범위 공지`;

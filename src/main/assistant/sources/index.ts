@@ -3,6 +3,7 @@ export { type AnnotationEvidence, readAssistantAnnotations } from './annotations
 export { assistantAnnouncements } from './announcements.ts';
 export { assistantAssignments } from './assignments.ts';
 export { withoutCopies } from './copies.ts';
+export { documentsOfCourses, recordsOfCourses } from './course-contents.ts';
 export { type AssistantFacts, assistantAppFacts, assistantSchedule, filteredSchedule } from './facts.ts';
 export { localAssistantSources, matchAssistantFiles, type ReadingOptions, typedNotes } from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';
@@ -28,6 +29,7 @@ export {
 } from './retrieval.ts';
 export {
   type AssistantSource,
+  distinctSources,
   documentIdOf,
   documentSource,
   documentSourceId,

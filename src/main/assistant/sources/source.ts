@@ -45,6 +45,10 @@ export const documentSource = (document: Row<'documents'>): AssistantSource => (
   pageCount: document.page_count || undefined,
 });
 
+export const distinctSources = (sources: AssistantSource[]) => [
+  ...new Map(sources.map((source) => [source.id, source])).values(),
+];
+
 /** Where a record of any kind opens in the app, as a path. */
 export const sourceLink = ({ id, courseId }: Pick<DreloSource, 'id' | 'courseId'>) =>
   `/courses?${new URLSearchParams({ course: courseId, tab: 'announcements', source: id })}`;

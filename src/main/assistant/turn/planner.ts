@@ -1,7 +1,6 @@
 import { plannerInstruction } from '#core/prompts/assistant/planner';
 import { seoulIso } from '#shared/seoul';
 import { partialJsonString, structuredJsonHeader } from '../../model/index.ts';
-import { documentsOf } from '../answers/context.ts';
 import { generalAnswerPreview } from '../citations/index.ts';
 import {
   directHeaderSchema,
@@ -13,7 +12,7 @@ import {
   standardPlanSchema,
 } from '../plan/index.ts';
 import { msSince, publishPreview } from '../progress.ts';
-import { documentSourceId } from '../sources/index.ts';
+import { documentSourceId, documentsOfCourses } from '../sources/index.ts';
 import { discoveryQuery, type Turn } from '../state.ts';
 
 /** The first model call of a turn. It decides what is read, and answers a general question at once. */
@@ -67,7 +66,7 @@ function plannerInput(turn: Turn) {
 /** None where the student has narrowed the files: the hints would name others. */
 export function fileHints(turn: Turn) {
   const isNarrowed = turn.scope.kind === 'folder' || Boolean(turn.sourceScopes?.length);
-  const files = (isNarrowed ? [] : documentsOf(turn, turn.selection.courses))
+  const files = (isNarrowed ? [] : documentsOfCourses(turn.parts, turn.selection.courses))
     .filter(({ title }) => title)
     .map(({ id, course_id, title, updated_at }) => ({
       id: documentSourceId(id),

@@ -2,13 +2,14 @@
 import { annotationsMeaning } from '#core/prompts/assistant/records';
 import type { AssistantToolName } from '#core/prompts/assistant/tools';
 import { text } from '#messages/text';
-import { distinctSources, fileScopes, readSavedFiles } from '../answers/saved-files.ts';
 import { execute, executeOnce, report } from '../progress.ts';
+import { fileScopes, readSavedFiles } from '../saved-files.ts';
 import {
   assistantAnnouncements,
   assistantAssignments,
   assistantEventEvidence,
   assistantSchedule,
+  distinctSources,
   documentIdOf,
   filteredSchedule,
   matchAssistantFiles,

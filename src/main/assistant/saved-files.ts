@@ -1,14 +1,15 @@
 // A turn reads saved files only through this module, which decides whose files it may read.
 import type { AssistantScope } from '#contracts/assistant';
-import { execute, executeOnce } from '../progress.ts';
+import { execute, executeOnce } from './progress.ts';
 import {
   type AssistantSource,
+  distinctSources,
   localAssistantSources,
   type PageRequest,
   type ReadingOptions,
   readOriginalPages,
-} from '../sources/index.ts';
-import type { Round, Turn } from '../state.ts';
+} from './sources/index.ts';
+import type { Round, Turn } from './state.ts';
 
 interface Reading extends ReadingOptions {
   /** Its name in the timing record. */
@@ -25,10 +26,6 @@ export function readableCourseIds({ parts, selection }: Turn, round: Round): Set
   const withoutCourse = '';
   return new Set([...selection.courses.map(({ id }) => id), ...(isAddedByHand ? [own] : []), withoutCourse]);
 }
-
-export const distinctSources = (sources: AssistantSource[]) => [
-  ...new Map(sources.map((source) => [source.id, source])).values(),
-];
 
 /** Where a round looks for files: where the student said, or in all of its scope. */
 export const fileScopes = (turn: Turn, round: Round) =>
