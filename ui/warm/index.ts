@@ -8,11 +8,11 @@ export function warmDates(): void {
 
 /** Ends when `signal` aborts: a student has opened a lecture, which then needs every processor. */
 export async function warmReading(loadWorkspace: () => Promise<Workspace>, signal: AbortSignal) {
-  const { startPdfEngine } = await import('../pdf/engine/index.ts');
+  const { startPdfEngine, warmPdfEngine } = await import('../pdf/engine/index.ts');
   const started = startPdfEngine();
   const workspace = await loadWorkspace();
-  const { warmDrawing, warmHandwriting, warmLastLecture, warmWorkspace } = await import('./reading.tsx');
+  const { warmHandwriting, warmLastLecture, warmWorkspace } = await import('./reading.tsx');
   await started;
-  const steps = [() => warmWorkspace(workspace, signal), warmLastLecture, warmHandwriting, warmDrawing];
+  const steps = [() => warmWorkspace(workspace, signal), warmLastLecture, warmHandwriting, warmPdfEngine];
   for (const step of steps) if (!signal.aborted) await step(signal);
 }

@@ -4,13 +4,7 @@ import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations } from '#core/schemas/anno
 import { readMarks } from '../data/annotations.ts';
 import { readLastDocument } from '../data/recent-files.ts';
 import { PdfAnnotator, type WorkspaceLink } from '../pdf/annotate/index.ts';
-import {
-  drawPage,
-  openPdfDocument,
-  renderPdfThumbnail,
-  SAMPLE_PDF,
-  warmPdfEngine,
-} from '../pdf/engine/index.ts';
+import { drawPage, openPdfDocument, SAMPLE_PDF } from '../pdf/engine/index.ts';
 import { outlineAhead } from '../pdf/images/index.ts';
 import { strokeShape } from '../pdf/marks/index.ts';
 import { peek } from '../pdf/pane/index.ts';
@@ -31,12 +25,6 @@ const STROKES = 150;
 const ROUNDS = 60;
 const STROKES_A_ROUND = 20;
 
-/** After so many, the browser has optimised the code that draws. During a first lecture, that would take every processor. */
-const DRAWINGS = 20;
-const DRAWING_WIDTH = 1200;
-
-const samplePdf = new TextEncoder().encode(SAMPLE_PDF);
-
 const loop = Array.from({ length: 50 }, (_, step) => ({
   x: step / 4 + 3 * Math.sin(step / 2),
   y: 5 * Math.cos(step / 2.7),
@@ -51,7 +39,7 @@ const sampleMarks = (strokes = 1): PageAnnotations =>
 const sampleStorage = {
   openDocument: async () => ({
     title: 'PDF',
-    doc: await openPdfDocument(samplePdf),
+    doc: await openPdfDocument(new TextEncoder().encode(SAMPLE_PDF)),
     annotations: new Map([[1, sampleMarks()]]),
     unloadedPages: [],
   }),
@@ -117,10 +105,4 @@ export async function warmHandwriting(signal: AbortSignal): Promise<void> {
     const outline = () => outlineAhead(sampleMarks(STROKES_A_ROUND).strokes);
     await scheduler.postTask(outline, { priority: 'background' });
   }
-}
-
-export async function warmDrawing(signal: AbortSignal): Promise<void> {
-  await warmPdfEngine();
-  for (let drawn = 0; drawn < DRAWINGS && !signal.aborted; drawn++)
-    await renderPdfThumbnail(samplePdf, DRAWING_WIDTH);
 }
