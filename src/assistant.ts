@@ -1,5 +1,6 @@
 import * as z from 'zod/mini';
 import { text } from '#messages/text';
+import type { FailureCode } from './failures.ts';
 import { integerOf, listOf, localeSchema, textOf, trimmedTextOf } from './fields.ts';
 
 const documentScopeSchema = z.strictObject({ kind: z.literal('document'), id: z.guid() });
@@ -35,7 +36,7 @@ const isQuestion = (question: string) =>
 
 export const assistantQuestionSchema = z
   .string()
-  .check(z.refine(isQuestion, 'Enter a valid question.'), z.trim());
+  .check(z.refine(isQuestion, 'questionInvalid' satisfies FailureCode), z.trim());
 
 export const assistantAttachmentSchema = z.strictObject({
   page: integerOf(1, 10_000),
@@ -92,7 +93,7 @@ export const assistantPendingRequest = z.object({
 const conversationId = z.optional(z.guid());
 const attachment = z.optional(assistantAttachmentSchema);
 const assistantScope = assistantScopeSchema.check(
-  z.refine(({ kind }) => kind !== 'document', 'Use File Tutor for this document.'),
+  z.refine(({ kind }) => kind !== 'document', 'documentHasTutor' satisfies FailureCode),
 );
 const conversation = { scope: assistantScope, conversationId };
 

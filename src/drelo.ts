@@ -1,10 +1,8 @@
 import * as z from 'zod/mini';
 import type { AssistantAnswerRecord } from './assistant.ts';
 import { DRELO_ORIGIN } from './build-settings.ts';
-import type { StoredFailure } from './failures.ts';
+import type { FailureCode, StoredFailure } from './failures.ts';
 import { listOf, localeSchema, textOf, trimmedTextOf } from './fields.ts';
-
-export const INVALID_SITE = 'Enter the HTTPS address of your Drelo or Canvas site.';
 
 function isPublicSite(address: string): boolean {
   if (address.length > 2048 || !URL.canParse(address)) return false;
@@ -20,7 +18,7 @@ function isPublicSite(address: string): boolean {
 
 /** Returns the site's origin. */
 export const dreloSiteUrlSchema = z.pipe(
-  z.string().check(z.trim(), z.refine(isPublicSite, INVALID_SITE)),
+  z.string().check(z.trim(), z.refine(isPublicSite, 'siteInvalid' satisfies FailureCode)),
   z.transform((address: string) => new URL(address).origin),
 );
 

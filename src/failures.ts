@@ -114,6 +114,8 @@ const failures = {
 
 export type FailureCode = keyof typeof failures;
 
+export const isFailureCode = (code: string): code is FailureCode => Object.hasOwn(failures, code);
+
 /** The codes of the system and of the database, as ours. SQLite's may go on, as in SQLITE_IOERR_WRITE. */
 const foreignCodes: [RegExp, FailureCode][] = [
   [/^(ENOSPC|EDQUOT|EFBIG|SQLITE_FULL)$/, 'diskFull'],
@@ -153,7 +155,7 @@ const fieldOf = (error: unknown, name: string) =>
 /** The kind of a failure, on either side of the bridge. Undefined when the table doesn't know it. */
 export function codeOf(error: unknown): FailureCode | undefined {
   const code = fieldOf(error, 'code');
-  if (typeof code === 'string' && Object.hasOwn(failures, code)) return code as FailureCode;
+  if (typeof code === 'string' && isFailureCode(code)) return code;
   // This is how `fetch` fails: the socket's own error is the cause.
   const isOffline = error instanceof TypeError && fieldOf(error.cause, 'code') !== undefined;
   if (isOffline || fieldOf(error, 'name') === 'TimeoutError') return 'noConnection';

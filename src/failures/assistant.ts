@@ -2,6 +2,8 @@ import { text } from '#messages/text';
 
 /** What may keep the assistant and the tutor from an answer. */
 export const assistantFailures = {
+  questionInvalid: text('Enter a valid question.', '질문을 다시 입력해 주세요.'),
+  documentHasTutor: text('Use File Tutor for this document.', '이 문서는 파일 튜터에게 질문해 주세요.'),
   answerUnfinished: text(
     'Could not finish the response. Your question is still here; try sending it again.',
     '답변을 완료하지 못했어요. 질문은 그대로 남아 있으니 다시 보내세요.',

@@ -2,6 +2,10 @@ import { text } from '#messages/text';
 
 /** What may go wrong with the student's LMS, its key, its courses and their files. */
 export const dreloFailures = {
+  siteInvalid: text(
+    'Enter the HTTPS address of your Drelo or Canvas site.',
+    'Drelo 또는 Canvas의 HTTPS 주소를 입력해 주세요.',
+  ),
   otherDreloAccount: text(
     'These materials belong to another Drelo account. Use an API key from the account you originally connected.',
     '이 자료는 다른 Drelo 계정에 연결되어 있어요. 처음 연결한 계정의 API 키를 사용해 주세요.',

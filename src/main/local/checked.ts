@@ -1,17 +1,20 @@
 import * as z from 'zod/mini';
+import { Failure, isFailureCode } from '#contracts/failures';
 
 const inEnglish = { error: z.locales.en().localeError };
 
-/** The value as its schema reads it. Its faults are thrown as one readable line. */
+/**
+ * The value as its schema reads it. A fault that a student can make has a failure's code for its message; any others
+ * are thrown as one readable line.
+ */
 export function checked<Schema extends z.core.$ZodType>(schema: Schema, value: unknown): z.output<Schema> {
   const { success, data, error } = z.safeParse(schema, value, inEnglish);
   if (success) return data;
-  // A schema's own sentence is written for the student; any other fault needs the name of its field.
+  const failure = error.issues.map(({ message }) => message).find(isFailureCode);
+  if (failure) throw new Failure(failure);
   const faults = error.issues
     .slice(0, 5)
-    .map(({ path, message }) =>
-      path.length && !message.endsWith('.') ? `${path.join('.')}: ${message}` : message,
-    );
+    .map(({ path, message }) => (path.length ? `${path.join('.')}: ${message}` : message));
   throw new Error(faults.join('; '));
 }
 
