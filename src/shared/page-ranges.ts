@@ -22,3 +22,27 @@ export const pagesIn = ({ firstPage, lastPage }: PageRange): number[] =>
   Array.from({ length: lastPage - firstPage + 1 }, (_, index) => firstPage + index);
 
 export const rangeSuffix = ({ firstPage, lastPage }: PageRange) => ` · ${firstPage}–${lastPage}`;
+
+const unitBefore = String.raw`(?:pages?|slides?|pp?\.|슬라이드|페이지)\s*`;
+/** "2p" is an orbital. */
+const unitBehind = String.raw`\s*(?:쪽|페이지|번?\s*슬라이드|(?<=\d\d)p(?![a-z]))`;
+const upTo = String.raw`[-–~∼〜]|to\b|through\b|until\b|부터`;
+const andAlso = String.raw`[,&]|and\b|와|과|하고|및|그리고`;
+const next = String.raw`(?:${unitBehind})?\s*(?:(?:${upTo}|${andAlso}|에서)\s*)+(?:${unitBefore})?\d+`;
+const mention = new RegExp(
+  String.raw`(?<![a-z])${unitBefore}\d+(?:${next})*|(?<!\d)\d+(?:${next})*${unitBehind}`,
+  'gi',
+);
+const range = new RegExp(
+  String.raw`(\d+)(?:(?:${unitBehind})?\s*(?:${upTo}|에서)\s*(?:${unitBefore})?(\d+))?`,
+  'gi',
+);
+
+/** The pages that a text names, as in "pages 3-5 and 9" or "12쪽부터 14쪽까지". They may not exist. */
+export const mentionedPages = (text: string): PageRange[] =>
+  [...text.matchAll(mention)].flatMap(([pages]) =>
+    Array.from(pages.matchAll(range), ([, first, last = first]) => ({
+      firstPage: Number(first),
+      lastPage: Number(last),
+    })),
+  );

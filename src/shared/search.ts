@@ -1,3 +1,73 @@
+// Finds what a student types in what they see, however a page has it set.
+
+/** Letters in another form than a keyboard types them: 𝑥, ℎ, ﬁ, Ａ, é in two parts, and Korean syllables taken apart. */
+const otherForm =
+  /[\u1100-\u1112][\u1161-\u1175][\u11a8-\u11c2]?|[A-Za-z][\u0300-\u036f]+|[\u03d0-\u03f5\u2100-\u214f\ufb00-\ufb06\uff01-\uff5e]|\ud835[\udc00-\udfff]/g;
+/** Tells it much sooner of a text that has none. */
+const mayHoldOtherForm =
+  /[\u0300-\u036f\u03d0-\u03f5\u1100-\u11c2\u2100-\u214f\ud835\ufb00-\ufb06\uff01-\uff5e]/;
+
+const plainForm = (letters: string) => letters.normalize('NFKC');
+
+/** The text in the letters of a keyboard. */
+export const foldLetters = (text: string) =>
+  mayHoldOtherForm.test(text) ? text.replace(otherForm, plainForm) : text;
+
+/** Also returns the function that finds a piece of the folded text in the text itself. */
+export function foldWithPlaces(text: string) {
+  const changes: { start: number; end: number; from: number; to: number }[] = [];
+  let shift = 0;
+  const folded = text.replace(otherForm, (letters, from: number) => {
+    const plain = plainForm(letters);
+    const start = from - shift;
+    changes.push({ start, end: start + plain.length, from, to: from + letters.length });
+    shift += letters.length - plain.length;
+    return plain;
+  });
+  function placeOf(index: number, side: 'from' | 'to'): number {
+    const change = changes.findLast(({ start }) => (side === 'from' ? start <= index : start < index));
+    if (!change) return index;
+    return index < change.end ? change[side] : change.to + index - change.end;
+  }
+  const rangeOf = (start: number, end: number) => ({
+    start: placeOf(start, 'from'),
+    end: placeOf(end, 'to'),
+  });
+  return { folded, rangeOf };
+}
+
+const hangul = /[가-힣]/;
+const escaped = (letters: string) => letters.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+
+/**
+ * The pattern of a word, for a folded text. A Korean word may go on in the next line, and be written in two: "해시
+ * 테이블". Then it has to begin where a word does, or "로그" would be found in "으로 그".
+ */
+export function wordPattern(word: string): string {
+  const [first = '', ...rest] = Array.from(foldLetters(word));
+  if (!rest.length || !hangul.test(word)) return escaped(first + rest.join(''));
+  const joinedBy = (gap: string) =>
+    rest
+      .map((letter, index) => {
+        const mayPart = hangul.test(letter) || hangul.test(rest[index - 1] ?? first);
+        return (mayPart ? gap : '') + escaped(letter);
+      })
+      .join('');
+  return `${escaped(first)}(?:${joinedBy('[\\r\\n]*')}|(?<![가-힣].)${joinedBy('\\s*')})`;
+}
+
+/** The pattern of several words, which a line may end between. Korean ones may also stand as one. */
+export function phrasePattern(phrase: string): string {
+  const words = foldLetters(phrase).split(/(\s+)/);
+  return words
+    .map((word, index) => {
+      if (index % 2 === 0) return wordPattern(word);
+      const mayJoin = hangul.test(words[index - 1]?.at(-1) ?? '') && hangul.test(words[index + 1]?.[0] ?? '');
+      return mayJoin ? '\\s*' : '\\s+';
+    })
+    .join('');
+}
+
 const comparable = (words: string) => words.normalize('NFC').toLocaleLowerCase();
 
 /** Whatever the case, and whether Korean syllables are whole or taken apart, as in a Mac's file names. */

@@ -25,13 +25,21 @@ test.each([
 });
 
 test.each([
-  ['gradient descent', 'the gradient\r\ndescent', 4],
-  ['변환', '푸리에 변\r\n환', 4],
-  ['f(x)', 'so 𝑓(𝑥) + h', 3],
-  ['𝑓(𝑥)', 'so 𝑓(𝑥) + h', 3],
-  ['h(n)', 'so ℎ(𝑛)', 3],
-])('"%s" is found where it is set otherwise', (query, text, start) => {
-  expect(findMatches(text, query, 1)).toMatchObject([{ start }]);
+  ['gradient descent', 'the gradient\r\ndescent', 'gradient\r\ndescent'],
+  ['변환', '푸리에 변\r\n환', '변\r\n환'],
+  ['변환', '푸리에 변환은'.normalize('NFD'), '변환'.normalize('NFD')],
+  ['해시테이블', '충돌과 해시 테이블', '해시 테이블'],
+  ['해시 테이블', '충돌과 해시테이블', '해시테이블'],
+  ['B트리', 'a B 트리', 'B 트리'],
+  ['로그', '으로 그 값', undefined],
+  ['f(x)', 'so 𝑓(𝑥) + h', '𝑓(𝑥)'],
+  ['𝑓(𝑥)', 'so 𝑓(𝑥) + h', '𝑓(𝑥)'],
+  ['h(n)', 'so ℎ(𝑛)', 'ℎ(𝑛)'],
+  ['of x', '𝑉𝑎𝑟(𝑋) of X', 'of X'],
+  ['filter', 'a ﬁlter', 'ﬁlter'],
+])('"%s" in "%s" is "%s"', (query, text, found) => {
+  const [match] = findMatches(text, query, 1);
+  expect(match && text.slice(match.start, match.end)).toBe(found);
 });
 
 const Find = ({ doc, jumpRef }: { doc: PdfDocument; jumpRef: { current: PdfJump } }) => (

@@ -1,3 +1,4 @@
+import { foldWithPlaces, phrasePattern } from '#shared/search';
 import { loadPlainText, type PdfDocument } from '../engine/index.ts';
 
 /** A range of the page's text, in UTF-16 units; `end` is exclusive. */
@@ -12,29 +13,13 @@ export interface FindResult {
   somePagesFailed: boolean;
 }
 
-const mathLetter = /[\u{1d400}-\u{1d7ff}ℎ]/u;
-const mathLetters = new RegExp(mathLetter, 'gu');
-/** Fills the second unit of a letter that takes two, so that the places stay. */
-const filler = '\u2060';
-
-/** The query is taken as it stands, apart from its case and the ends of lines, where a Korean word may go on. */
+/** The query is taken as it stands, apart from its case and from how the page has its letters and lines set. */
 export function findMatches(pageText: string, query: string, page: number): PdfFindMatch[] {
   if (!query.trim()) return [];
-  let text = pageText;
-  let pattern = query
-    .replace(mathLetters, (letter) => letter.normalize('NFKC'))
-    .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-    .replace(/\s+/g, '\\s+')
-    .replace(/(?<=[가-힣])(?=[가-힣])/g, '(?:\\r\\n)?');
-  // Equations are often set in letters of their own: 𝑓(𝑥).
-  if (mathLetter.test(pageText)) {
-    text = text.replace(mathLetters, (letter) => letter.normalize('NFKC').padEnd(letter.length, filler));
-    pattern = pattern.replace(/(?<!\\)[\p{L}\d]/gu, `$&${filler}?`);
-  }
-  return Array.from(text.matchAll(new RegExp(pattern, 'giu')), ({ 0: found, index }) => ({
+  const { folded, rangeOf } = foldWithPlaces(pageText);
+  return Array.from(folded.matchAll(new RegExp(phrasePattern(query), 'giu')), ({ 0: found, index }) => ({
     page,
-    start: index,
-    end: index + found.length,
+    ...rangeOf(index, index + found.length),
   }));
 }
 

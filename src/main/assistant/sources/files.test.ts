@@ -114,6 +114,7 @@ describe('the files of a scope', () => {
     ['ha', []],
     ['5주차', ['5주차 해시'.normalize('NFD')]],
     ['해시', ['해시표', '5주차 해시'.normalize('NFD')]],
+    ['4강', ['제4강 스레드']],
     ['lecture 2', []],
     ['Lecture 13 · 1–100 · revision 2', ['Lecture 13 · 1–100 · revision 2']],
   ])('are found by the words %j', (query, found) => {
@@ -123,6 +124,7 @@ describe('the files of a scope', () => {
       'Lecture 13 · 1–100 · revision 2',
       'HashTables',
       '해시표',
+      '제4강 스레드',
       '5주차 해시'.normalize('NFD'),
     ];
     const files = titles.map((title) => ({ title }));

@@ -225,7 +225,7 @@ const appendedNumbers = /(?: · \d+–\d+)?(?: · revision \d+)$|(?: · \d+–\d
 const titleTokens = (text: string) =>
   text
     .replace(/([a-z])([A-Z])/g, '$1 $2')
-    .replace(/(\p{L})(\d)|(\d)(\p{L})/gu, '$1$3 $2$4')
+    .replace(/(?<=\p{L})(?=\d)|(?<=\d)(?=\p{L})/gu, ' ')
     .normalize('NFKC')
     .toLowerCase()
     .match(/[\p{L}\p{N}]+/gu) ?? [];

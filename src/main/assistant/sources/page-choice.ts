@@ -1,5 +1,5 @@
 // Which pages of one PDF a question is about. Every number here is a page's position in the file, from 1.
-import { pagesIn } from '#shared/page-ranges';
+import { mentionedPages, pagesIn } from '#shared/page-ranges';
 import { focusHits } from './retrieval.ts';
 import type { AssistantSource } from './source.ts';
 
@@ -8,11 +8,6 @@ const MAX_RANKED_PAGES = 6;
 
 /** A page that the student named can't be used. The message says why, to the student. */
 export class OriginalPageUnavailable extends Error {}
-
-// Numbers are parted by at least one other character: were it optional, a long number would take for ever.
-const mention =
-  /\b(?:page|slide)s?\s*(\d+(?:(?:[\s,–-]+(?:and\s*)?|and\s*)\d+)*)|(?<=^|\s)(\d+)\s*(?:페이지|쪽)/gi;
-const segment = /(\d+)(?:\s*[-–]\s*(\d+))?/g;
 
 const broadQuestions = [
   /\b(?:summarize|summary|overview|entire|whole|all topics|compare|instructions|requirements|checklist)\b/i,
@@ -24,15 +19,14 @@ const broadQuestions = [
 const outside = (pageCount: number) =>
   new OriginalPageUnavailable(`That page is outside this PDF, which has ${pageCount} pages.`);
 
-function mentionedPages(question: string, pageCount: number): number[] {
-  const numbers = Array.from(question.matchAll(mention), ([, english, korean]) => english ?? korean);
-  return [...numbers.join(', ').matchAll(segment)].flatMap(([, from, to = from]) => {
-    const [first, last] = [Number(from), Number(to)];
-    if (first < 1 || last > pageCount || !Number.isSafeInteger(first)) throw outside(pageCount);
-    if (last < first || last - first >= MAX_RANGE) {
+function namedPages(question: string, pageCount: number): number[] {
+  return mentionedPages(question).flatMap((range) => {
+    const { firstPage, lastPage } = range;
+    if (firstPage < 1 || lastPage > pageCount || !Number.isSafeInteger(firstPage)) throw outside(pageCount);
+    if (lastPage < firstPage || lastPage - firstPage >= MAX_RANGE) {
       throw new OriginalPageUnavailable(`Choose a page range of up to ${MAX_RANGE} pages.`);
     }
-    return pagesIn({ firstPage: first, lastPage: last });
+    return pagesIn(range);
   });
 }
 
@@ -56,7 +50,7 @@ export function selectDocumentPages(
   { isBroad = false } = {},
 ): number[] {
   const all = pagesIn({ firstPage: 1, lastPage: pageCount });
-  const requested = [...given, ...mentionedPages(question, pageCount)];
+  const requested = [...given, ...namedPages(question, pageCount)];
   if (!requested.every((page) => all.includes(page))) throw outside(pageCount);
   const wanted = requested.length || isBroad ? requested : rankedPages(source, question);
   const chosen = all.filter((page) => wanted.includes(page));

@@ -30,6 +30,13 @@ test.each([
   ['What are deadlocks?', 'Threads', 'A deadlock is a cycle'],
   ['IP가 뭐야?', 'Multiple descriptions', 'The IP of a host'],
   ['convolution을 설명해 줘', 'Sampling', 'Convolution flips a signal'],
+  ['스레드들의 차이', '스택', '스레드는 자원을 나눈다'],
+  ['교착상태라는 게 뭐야?', '상태도', '교착 상태의 네 조건'],
+  ['해시테이블을 비교해줘', '해시', '해시 테이블과 트리'],
+  ['로그가 뭐야?', '으로 그 값을', '로그는 지수의 역이다'],
+  ['Var(X)를 구해줘', 'Mean', '𝑉𝑎𝑟(𝑋) = 2'],
+  ['엔트로피'.normalize('NFD'), '에너지', '엔트로피'],
+  ['엔트로피', '에너지', '엔트로피'.normalize('NFD')],
 ])('%s finds its word, whatever particle either has', (question, other, page) => {
   expect(ranked(question, source('A', [other, page]))[0]).toBe('A 2');
 });
@@ -56,10 +63,14 @@ test('without a word to go by, notices come first and then the newer sources', (
   ]);
 });
 
-test('the first lecture number of a question narrows the search, if a title has it', () => {
-  const lectures = [source('Lecture 13', ['a']), source('Lecture-3 Graphs', ['a'])];
-  expect(ranked('lecture 03 or lecture 13?', ...lectures)).toEqual(['Lecture-3 Graphs 1']);
-  expect(ranked('lecture 12', ...lectures)).toHaveLength(2);
+test.each([
+  ['lecture 03 or lecture 13?', ['Lecture-3 Graphs 1']],
+  ['4강 요약', ['제4강 스레드 1']],
+  ['chapter 2', ['Ch.02 Sets 1']],
+  ['lecture 12', [expect.anything(), expect.anything(), expect.anything(), expect.anything()]],
+])('the first number of a lecture in %j narrows the search, if a title has it', (question, found) => {
+  const titles = ['Lecture 13', 'Lecture-3 Graphs', '제4강 스레드', 'Ch.02 Sets'];
+  expect(ranked(question, ...titles.map((title) => source(title, ['a'])))).toEqual(found);
 });
 
 test('a long page is cut into pieces, and 35 of them are returned at most', () => {
@@ -102,6 +113,14 @@ test('the best hits bring their pages, wherever in the file they are', () => {
 test.each([
   ['explain pages 3-5 and 9', [3, 4, 5, 9]],
   ['slide 2, 1 – 2, 그리고 5 쪽', [1, 2, 5]],
+  ['from page 12 to page 14', [12, 13, 14]],
+  ['pp. 12 through 14 & 20', [12, 13, 14, 20]],
+  ['12쪽~14쪽', [12, 13, 14]],
+  ['12쪽부터 14쪽까지', [12, 13, 14]],
+  ['12, 13, 14쪽 비교', [12, 13, 14]],
+  ['슬라이드 12-14', [12, 13, 14]],
+  ['12p와 14p', [12, 14]],
+  ['12페이지에서 2번 문제', [12]],
   ['heaps on the homepage 2', [5, 6, 7, 8, 9]],
   ['heaps 제출 방법', 40],
   ['tries', 40],

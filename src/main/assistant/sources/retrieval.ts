@@ -1,4 +1,5 @@
 // Ranks by the words themselves. A full-text index wouldn't find a Korean word with a particle behind it.
+import { foldLetters, wordPattern } from '#shared/search';
 import { type AssistantSource, type EvidencePassage, markedPages } from './source.ts';
 
 const CHUNK_LENGTH = 1800;
@@ -13,7 +14,7 @@ const stopWords = new Set(
   our please saved supplied identify that the their them there these they this those to was we were what when
   where which who why will with would you your
   이 그 저 것 거 게 걸 건 수 줘 좀 왜 뭐 뭘 등 및 한 할 될 된 때 중 내 네 나 너 더 잘 안 못 다 또 꼭 몇 두 세 첫
-  번 개 쪽 주`.split(/\s+/),
+  번 개 쪽 주 설명 무엇 어떻게 어떤 언제 어디 누구 대해 대한`.split(/\s+/),
 );
 
 export interface RetrievalHit {
@@ -35,14 +36,19 @@ export const passageOf = ({ source, excerpt, page }: RetrievalHit): EvidencePass
 export const newestFirst = (one: { updatedAt: string }, other: { updatedAt: string }) =>
   Number(one.updatedAt < other.updatedAt) - Number(one.updatedAt > other.updatedAt);
 
-const lectureMention = /\blecture[\s-]*(\d+)\b/gi;
-const lecturesIn = (text: string) =>
-  Array.from(text.matchAll(lectureMention), ([, number]) => Number(number));
+/** A lecture, week or chapter by its number, in a question or a title: "Lecture_07", "제4강", "3주차". */
+const unitMention = /(?<![a-z])(lec|week|ch)(?:ture|apter)?s?[\s._-]*(\d+)|(\d+)\s*(강|주차|장)/gi;
+const koreanUnits: Record<string, string> = { 강: 'lec', 주차: 'week', 장: 'ch' };
+const unitsIn = (text: string) =>
+  Array.from(
+    text.normalize().matchAll(unitMention),
+    ([, unit = '', number, koreanNumber, koreanUnit = '']) =>
+      `${koreanUnits[koreanUnit] ?? unit.toLowerCase()} ${Number(number ?? koreanNumber)}`,
+  );
 
 function inFocus(question: string, sources: readonly AssistantSource[]): readonly AssistantSource[] {
-  const [lecture] = lecturesIn(question);
-  const named =
-    lecture === undefined ? [] : sources.filter(({ title }) => lecturesIn(title).includes(lecture));
+  const [unit] = unitsIn(question);
+  const named = unit ? sources.filter(({ title }) => unitsIn(title).includes(unit)) : [];
   return named.length ? named : sources;
 }
 
@@ -57,16 +63,24 @@ function* chunksOf(source: AssistantSource): Generator<RetrievalHit> {
   }
 }
 
+// What a Korean word can end in. Several of a kind follow each other: "스레드들에서는".
 const particle =
-  '은|는|이|가|을|를|의|에|에는|에서|에서는|에서의|로|으로|과|와|랑|이랑|하고|도|만|란|이란|까지|부터|보다|처럼';
-const endingParticle = new RegExp(`(?<=..)(?:${particle})$`);
+  '(?:들|님)?(?:에게서?|에서|에|으?로(?:서|써)?|까지|부터|보다|처럼|마다|만큼|대로|하고|한테|와|과|이?랑){0,2}(?:은|는|이|가|을|를|의|도|만|요)?';
+const copula =
+  '이?(?:란|라는|라고|라면|야|에요|예요|죠)|이(?:지|냐|니|며|고|다)|인(?:가요?|지|데)|일까요?|입니(?:다|까)';
+const verb =
+  '[해하돼되][줘주세요서야봐도라는고면여기지나게니까]+|[한할된될](?:다|지|가|까|때)?|[합됩]니(?:다|까)|[했됐][다어나니는던을]*';
+const ending = new RegExp(`(?<=..)(?:${particle}|${copula}|${verb})$`);
 
 /** "convolution을" is looked for as "convolution", and "deadlocks" as "deadlock", which stand in more texts. */
-export const stemOf = (word: string) =>
-  word.replace(endingParticle, '').replace(/(?<=[a-z]{3}[a-hj-rtv-z])s$/, '');
+export const stemOf = (word: string) => word.replace(ending, '').replace(/(?<=[a-z]{3}[a-hj-rtv-z])s$/, '');
 
-function termsOf(question: string): string[] {
-  const words = question.toLowerCase().match(/[\p{L}\p{N}]{2,}|[가-힣]/gu) ?? [];
+/** The words to look for, in the letters of a keyboard. */
+export function termsOf(question: string): string[] {
+  const words =
+    foldLetters(question)
+      .toLowerCase()
+      .match(/[\p{L}\p{N}]{2,}|[가-힣]/gu) ?? [];
   const terms = words.flatMap((word) => {
     // "힘이" may be "힘" with a particle, and "길이" is a word.
     const [, syllable] = /^([가-힣])(?:[은는이가을를의과와에랑]|이랑|하고|에서)$/.exec(word) ?? [];
@@ -77,24 +91,32 @@ function termsOf(question: string): string[] {
 
 /** The shortest must stand as words: "핵" isn't found in "핵심", nor "OS" in "most". */
 function patternOf(term: string): string {
-  if (/^[가-힣]$/.test(term)) return `(?<![가-힣])${term}(?=(?:${particle})?(?![가-힣]))`;
-  return /^[a-z]{2}$/.test(term) ? `(?<![a-z])${term}(?=s?(?![a-z]))` : term;
+  if (/^[가-힣]$/.test(term)) return `(?<![가-힣])${term}(?=(?:${particle})(?![가-힣]))`;
+  return /^[a-z]{2}$/.test(term) ? `(?<![a-z])${term}(?=s?(?![a-z]))` : wordPattern(term);
 }
 
 /** Returns the function that tells which of the terms stand in a text. It reads the text once, however many they are. */
-function termFinder(terms: string[]): (text: string) => string[] {
+export function termFinder(terms: string[]): (text: string) => string[] {
   if (!terms.length) return () => [];
   // The pattern finds only the longest term at each place. Shorter ones that begin it are added afterwards.
   const longestFirst = terms.toSorted((one, other) => other.length - one.length);
   const anyTerm = new RegExp(longestFirst.map(patternOf).join('|'), 'gi');
-  const isWithin = (other: string, term: string) =>
-    other === term || (other.length > 1 && term.startsWith(other));
-  const within = new Map(terms.map((term) => [term, terms.filter((other) => isWithin(other, term))]));
+  const termsOfMatch = (match: string) => {
+    const written = match.toLowerCase().replace(/\s+/g, '');
+    return terms.filter((term) => term === written || (term.length > 1 && written.startsWith(term)));
+  };
+  const known = new Map<string, string[]>();
   return (text) => {
-    const found: string[] = [];
-    for (let match = anyTerm.exec(text); match; match = anyTerm.exec(text)) {
-      found.push(...(within.get(match[0].toLowerCase()) ?? []));
+    const folded = foldLetters(text);
+    const matches = new Set<string>();
+    for (let match = anyTerm.exec(folded); match; match = anyTerm.exec(folded)) {
+      matches.add(match[0]);
       anyTerm.lastIndex = match.index + 1;
+    }
+    const found: string[] = [];
+    for (const match of matches) {
+      if (!known.has(match)) known.set(match, termsOfMatch(match));
+      found.push(...(known.get(match) ?? []));
     }
     return found;
   };
@@ -109,7 +131,7 @@ export function retrieve(question: string, sources: readonly AssistantSource[]):
   const chunks: RetrievalHit[] = [];
   for (const source of inFocus(question, sources)) {
     if (!source.available || !source.text) continue;
-    const inTitle = termsIn(source.title.normalize());
+    const inTitle = termsIn(source.title);
     for (const chunk of chunksOf(source)) {
       chunks.push(chunk);
       for (const term of inTitle.concat(termsIn(chunk.excerpt))) hitsByTerm.get(term)?.add(chunk);
