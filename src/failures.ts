@@ -67,6 +67,10 @@ const failures = {
     'This PDF could not be processed. It may be damaged or too complex.',
     '이 PDF를 처리하지 못했어요. 파일이 손상되었거나 너무 복잡할 수 있어요.',
   ),
+  pdfTooSlow: text(
+    'This PDF took too long to process, so Mivex stopped working on it. Try again, or add a copy that another app has saved anew.',
+    '이 PDF를 처리하는 데 너무 오래 걸려 중단했어요. 다시 시도하거나 다른 앱에서 새로 저장한 사본을 추가해 주세요.',
+  ),
   pdfNotMarked: text(
     'Your annotations could not be written into this PDF, so they aren’t saved. Add a copy that another app has saved anew, and write on that.',
     '필기를 이 PDF에 기록하지 못해 저장되지 않았어요. 다른 앱에서 새로 저장한 사본을 라이브러리에 추가해 그 파일에 필기해 주세요.',

@@ -14,6 +14,7 @@ import { basename, dirname, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { PDFDocument, PDFHexString } from '@cantoo/pdf-lib';
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import * as hostile from '../../../../test/pdfs/hostile.ts';
 import * as made from '../../../../test/pdfs/index.ts';
 import { appearance, notes, png } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
@@ -150,6 +151,20 @@ describe('saving', () => {
     expect(lookAt(lecture.file()).annotations).toEqual([stamp(1, 'mine')]);
   });
 
+  const manyDigits = '9'.repeat(2e6);
+  test.each([
+    ['rows of less than nothing', () => hostile.filteredReferencesPdf('/Predictor 12 /Columns -2')],
+    ['rows of half a column', () => hostile.filteredReferencesPdf('/Predictor 12 /Columns 1.5')],
+    ['endless digits', () => hostile.trailerPdf(`/Note ${manyDigits}x`)],
+    ['more objects than there are numbers', () => hostile.trailerPdf(`/Size ${manyDigits}`)],
+    ['a font of empty sections', () => hostile.textMapPdf(`<FFFD>${'\n0 beginbfchar'.repeat(250_000)}`)],
+  ])('a PDF with %s is read and written like any other', async (_, make) => {
+    const lecture = await lectureOf(make(), 1);
+    expect(lookAt((await lecture.read()).bytes).text).toBe('Readable');
+    for (const words of ['one', 'two']) await lecture.save(1, notes(words));
+    expect(lookAt(lecture.file())).toMatchObject({ text: 'Readable', annotations: [stamp(1, 'two')] });
+  });
+
   test('in a PDF with a missing and a repeated page, each mark lies on the page that it was made on', async () => {
     const lecture = await lectureOf(made.tangledPagesPdf(), 5);
     const textsOf = (pdf: Uint8Array) => [1, 3, 4, 5].map((page) => lookAt(pdf, page).text);
@@ -232,6 +247,21 @@ describe('saving', () => {
 });
 
 describe('failures', () => {
+  test('a PDF that takes forever fails alone: what was asked behind it is done, and closing ends', async () => {
+    const lecture = await lectureOf();
+    const { pdfs, addDocument } = lecture.store;
+    const endless = { id: addDocument(hostile.endlessPdf(), 1) };
+    const asked = [pdfs.peek(endless.id, 1), pdfs.execute({ action: 'read', ...endless })];
+    const saved = lecture.save(1, notes('mine'));
+    const outcomes = await Promise.allSettled(asked);
+    expect(outcomes).toMatchObject(asked.map(() => ({ reason: { code: 'pdfTooSlow' } })));
+    await saved;
+    expect(lookAt(lecture.file()).annotations).toEqual([stamp(1, 'mine')]);
+
+    const left = pdfs.execute({ action: 'read', id: addDocument(hostile.endlessPdf(), 1) });
+    await Promise.all([expect(left).rejects.toThrow('took too long'), lecture.restart()]);
+  });
+
   const broken = (image: Uint8Array) => ({ ...notes('x'), appearances: [appearance('x', '', image)] });
 
   test.each([

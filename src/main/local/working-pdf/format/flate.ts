@@ -31,5 +31,8 @@ export function inflate(data: Uint8Array, parameters?: Dict) {
   const inflated = inflateSync(data, { maxOutputLength: largestStream, finishFlush: constants.Z_SYNC_FLUSH });
   if (setting('Predictor', 1) === 1) return inflated;
   if (setting('Predictor', 1) < 10 || setting('BitsPerComponent', 8) !== 8) unusual('unknown predictor');
-  return unfilter(inflated, setting('Columns', 1) * setting('Colors', 1), setting('Colors', 1));
+  const [columns, colors] = [setting('Columns', 1), setting('Colors', 1)];
+  if (![columns, colors].every((count) => Number.isInteger(count) && count > 0))
+    unusual('impossible predictor');
+  return unfilter(inflated, columns * colors, colors);
 }

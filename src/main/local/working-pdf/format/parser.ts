@@ -52,7 +52,7 @@ export class Parser {
     if (this.take('<')) return new PdfString(this.decrypt(this.#hexString()), 'hex');
     const word = this.word();
     if (wholeNumber.test(word)) return this.#reference(Number(word)) ?? Number(word);
-    if (/^[+-]?(\d+\.?\d*|\.\d+)$/.test(word)) return Number(word);
+    if (/^[+-]?(\d+(\.\d*)?|\.\d+)$/.test(word)) return Number(word);
     const constant = constants.get(word);
     return constant === undefined ? unusual('value expected') : constant;
   }

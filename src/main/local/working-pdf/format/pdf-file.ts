@@ -14,6 +14,11 @@ import {
   type Value,
 } from './values.ts';
 
+/** Other readers see no object with a higher number. */
+const HIGHEST_NUMBER = 2 ** 22;
+/** So far before an object, its place in the cross-references may lie. */
+const PLACE_BYTES = 256;
+
 /** Where an object lies: at an offset, or packed into the stream with that number. Null for a free number. */
 type Place = { offset: number; generation: number } | { packedIn: number } | null;
 
@@ -56,7 +61,7 @@ export class PdfFile {
   get size() {
     let size = asNumber(this.get(this.newest.trailer, 'Size'));
     for (const number of this.#places.keys()) size = Math.max(size, number + 1);
-    return size;
+    return Number.isInteger(size) && size <= HIGHEST_NUMBER ? size : unusual('impossible number of objects');
   }
 
   *refs() {
@@ -112,7 +117,8 @@ export class PdfFile {
     for (const [number, place] of this.#places) {
       // Some writers list unused numbers at offset 0.
       if (!place || !('offset' in place) || !place.offset) continue;
-      if (new Parser(this.bytes, place.offset).integer() !== number) unusual('misplaced object');
+      const start = this.bytes.subarray(place.offset, place.offset + PLACE_BYTES);
+      if (new Parser(start, 0).integer() !== number) unusual('misplaced object');
     }
   }
 
@@ -165,8 +171,8 @@ export class PdfFile {
       return value;
     };
     const places = new Map<number, Place>();
-    while (runs.length) {
-      const [first = 0, count = 0] = runs.splice(0, 2);
+    for (let run = 0; run < runs.length; run += 2) {
+      const [first = 0, count = 0] = runs.slice(run, run + 2);
       for (let number = first; number < first + count && at < data.length; number++) {
         const type = typeWidth ? field(typeWidth) : 1;
         const [where, generation] = [field(placeWidth), field(generationWidth)];

@@ -7,8 +7,13 @@ import type { Update } from '../format/update.ts';
 import { asArray, asDict, asStream, flateStream, type Ref, type Value } from '../format/values.ts';
 import { unicodeByGlyph } from './glyph-map.ts';
 
-const block = /((?:^|[\r\n])[ \t]*(\d+)[ \t]+beginbfchar\b)(.*?)\bendbfchar\b/gs;
+const blockEdge = /(?:^|[\r\n])[ \t]*(\d+)[ \t]+beginbfchar\b|\bendbfchar\b/g;
 const entry = /<([0-9a-f]+)>\s*<([0-9a-f]+)>/gi;
+
+/** Far above any real font's. */
+const LARGEST_TEXT_MAP = 2 ** 22;
+/** Of all fonts together. A small file can unpack to any size, and name one font a thousand times. */
+const MOST_BYTES = 2 ** 27;
 
 export const utf16Hex = (codePoint: number) =>
   Buffer.from(String.fromCodePoint(codePoint), 'utf16le').swap16().toString('hex').toUpperCase();
@@ -37,15 +42,24 @@ export function repairTextMap(textMap: string, codes: ReadonlyMap<number, number
     repaired++;
     return `<${source}> <${utf16Hex(code)}>`;
   };
-  const text = withoutComments(textMap).replace(
-    block,
-    (whole, header: string, count: string, body: string) => {
-      const entries = body.replace(/%[^\r\n]*/g, '');
-      const isSound = !entries.replace(entry, '').trim() && entries.match(entry)?.length === Number(count);
-      return isSound ? `${header}${entries.replace(entry, repairEntry)}endbfchar` : whole;
-    },
-  );
-  return { text, repaired };
+  const repairBlock = (count: string, body: string) => {
+    const entries = body.replace(/%[^\r\n]*/g, '');
+    const isSound = !entries.replace(entry, '').trim() && entries.match(entry)?.length === Number(count);
+    return isSound ? entries.replace(entry, repairEntry) : body;
+  };
+  const source = withoutComments(textMap);
+  let text = '';
+  let end = 0;
+  let open: { count: string; start: number } | undefined;
+  for (const { 0: edge, 1: count, index } of source.matchAll(blockEdge)) {
+    if (count !== undefined) open ??= { count, start: index + edge.length };
+    else if (open) {
+      text += source.slice(end, open.start) + repairBlock(open.count, source.slice(open.start, index));
+      end = index;
+      open = undefined;
+    }
+  }
+  return { text: text + source.slice(end), repaired };
 }
 
 async function dataOf(file: PdfFile, value: Value) {
@@ -55,19 +69,22 @@ async function dataOf(file: PdfFile, value: Value) {
   return isCommon ? file.decode(stream) : decodeRareFilters(stream.data(), filters);
 }
 
-async function recoverFont(update: Update, ref: Ref) {
+type ReadStream = (value: Value) => Promise<Buffer>;
+
+async function recoverFont(update: Update, ref: Ref, read: ReadStream) {
   const { file } = update;
   const font = file.resolve(ref);
   if (!(font instanceof Map) || font.get('Subtype') !== 'Type0' || font.get('Encoding') !== 'Identity-H')
     return 0;
-  const textMap = (await dataOf(file, file.get(font, 'ToUnicode'))).toString();
+  const mapBytes = await read(file.get(font, 'ToUnicode'));
+  const textMap = mapBytes.length > LARGEST_TEXT_MAP ? '' : mapBytes.toString();
   if (!/<FFFD>/i.test(textMap)) return 0;
 
   // Only with this map is a character's code the number of its glyph.
   const glyphs = asDict(file.resolve(asArray(file.get(font, 'DescendantFonts'))[0]));
   if (file.get(glyphs, 'Subtype') !== 'CIDFontType2' || file.get(glyphs, 'CIDToGIDMap') !== 'Identity')
     return 0;
-  const program = await dataOf(file, file.get(asDict(file.get(glyphs, 'FontDescriptor')), 'FontFile2'));
+  const program = await read(file.get(asDict(file.get(glyphs, 'FontDescriptor')), 'FontFile2'));
 
   const { text, repaired } = repairTextMap(textMap, unicodeByGlyph(program));
   if (repaired) update.set(ref, font.set('ToUnicode', update.add(flateStream({}, deflateSync(text)))));
@@ -77,6 +94,15 @@ async function recoverFont(update: Update, ref: Ref) {
 /** Returns how many characters it repaired. A damaged font stays as it is. */
 export async function recoverPdfText(update: Update) {
   let repaired = 0;
-  for (const ref of update.file.refs()) repaired += await recoverFont(update, ref).catch(() => 0);
+  let left = MOST_BYTES;
+  const read = async (value: Value) => {
+    const data = await dataOf(update.file, value);
+    left -= data.length;
+    return data;
+  };
+  for (const ref of update.file.refs()) {
+    if (left < 0) break;
+    repaired += await recoverFont(update, ref, read).catch(() => 0);
+  }
   return repaired;
 }

@@ -10,13 +10,13 @@ function handedOver(result: unknown) {
   return isLarge && bytes.buffer instanceof ArrayBuffer ? [bytes.buffer] : [];
 }
 
-parentPort?.on('message', async ({ id, task, input }: Call) => {
+parentPort?.on('message', async ({ task, input }: Call) => {
   try {
     const result = await tasks[task](input as never);
-    parentPort?.postMessage({ id, result } satisfies Answer, handedOver(result));
+    parentPort?.postMessage({ result } satisfies Answer, handedOver(result));
   } catch (error) {
     // What the table doesn't know is in the words of a library, or meant for us.
     const code: FailureCode = task === 'stamp' ? 'pdfNotMarked' : 'pdfEngineFailed';
-    parentPort?.postMessage({ id, error: { code, ...toPlain(error) } } satisfies Answer);
+    parentPort?.postMessage({ error: { code, ...toPlain(error) } } satisfies Answer);
   }
 });
