@@ -4,6 +4,12 @@
  */
 export const singleSpaced = (text: string) => text.replace(/\s{2,}|[^\S ]/g, ' ').trim();
 
+/** Like `slice`, but a letter that takes two units, such as 𝑥, stays whole. Pieces that follow each other lose nothing. */
+export function cutText(text: string, start: number, end = text.length): string {
+  const placeOf = (index: number) => index - Number(/[\udc00-\udfff]/.test(text.charAt(index)));
+  return text.slice(placeOf(start), placeOf(end));
+}
+
 /** With the signs of a keyboard: whoever copies a text often types its quotes, dashes and tildes anew. */
 export const withPlainSigns = (text: string) =>
   text

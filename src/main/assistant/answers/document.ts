@@ -4,6 +4,7 @@ import * as z from 'zod';
 import type { AssistantAnswerRecord } from '#contracts/assistant';
 import { Failure } from '#contracts/failures';
 import { documentAnswerInstruction } from '#core/prompts/assistant/material-answers';
+import { cutText } from '#shared/plain-words';
 import { SEOUL_TIME_ZONE, seoulIso } from '#shared/seoul';
 import {
   announcementCitations,
@@ -72,7 +73,7 @@ export async function answerLocalDocument(
     history: asked.history,
     selectedPage: attachment?.page,
     originalPages: pages,
-    indexedText: excerpt.text.slice(0, TEXT_BUDGET),
+    indexedText: cutText(excerpt.text, 0, TEXT_BUDGET),
     appData,
     sourceRegistry: registryEntries(createSourceRegistry(appData)),
   });
@@ -128,7 +129,7 @@ function passagesWithinBudget({ id: sourceId, title, pageTexts = [] }: Assistant
   let left = TEXT_BUDGET;
   return pageTexts.flatMap(({ page, text }) => {
     left -= markedPages([{ page, text: '' }]).length;
-    const excerpt = text.slice(0, Math.max(0, left));
+    const excerpt = cutText(text, 0, Math.max(0, left));
     left -= excerpt.length + 1;
     return excerpt ? { sourceId, title, excerpt, page } : [];
   });

@@ -1,7 +1,9 @@
 // The saved LMS records that an answer may cite: those that the record tools really handed to the model.
+
 import * as z from 'zod';
 import type { AssistantCitation } from '#contracts/assistant';
 import { replaceLiterals } from '#shared/answer-literals';
+import { cutText } from '#shared/plain-words';
 import { appOrigin } from '../../platform/port.ts';
 import { CitationValidationError } from './error.ts';
 import { singleReferences } from './format.ts';
@@ -53,7 +55,7 @@ const listed = <Item>(payload: unknown, name: string, item: z.ZodType<Item>): It
 export function createSourceRegistry(payloads: RecordPayloads = {}): SourceRegistry {
   const registry: SourceRegistry = new Map();
   const add = (id: string, prefix: string, title: string, url: string, text: string) =>
-    registry.set(id, { sourceId: prefix + id, title, url, excerpt: text.slice(0, EXCERPT_LENGTH) });
+    registry.set(id, { sourceId: prefix + id, title, url, excerpt: cutText(text, 0, EXCERPT_LENGTH) });
   const addRecord = ({ sourceId, title, appUrl, description }: z.infer<typeof assignmentRecordSchema>) =>
     add(sourceId, '', title, appOrigin + appUrl, description);
 

@@ -1,5 +1,7 @@
 // Cuts what has to be read into pieces that one answer and one review can each take in.
+
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { cutText } from '#shared/plain-words';
 import { type AssistantSource, documentIdOf, type RetrievalHit, retrieve } from '../sources/index.ts';
 import { assignedPages } from './assigned-pages.ts';
 import type { ExamTopic } from './exam-scope.ts';
@@ -54,7 +56,7 @@ function pagesOf(source: AssistantSource, anchored: number[]) {
 function wholePassages(source: AssistantSource, anchored: number[] = []): Passage[] {
   return pagesOf(source, anchored).flatMap(({ page, text, visual }) =>
     Array.from({ length: Math.ceil(text.length / PASSAGE_LENGTH) }, (_, position) => {
-      const excerpt = text.slice(position * PASSAGE_LENGTH, (position + 1) * PASSAGE_LENGTH);
+      const excerpt = cutText(text, position * PASSAGE_LENGTH, (position + 1) * PASSAGE_LENGTH);
       return { source, excerpt, page, position, score: 0, visual };
     }),
   );

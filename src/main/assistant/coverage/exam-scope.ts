@@ -7,9 +7,9 @@ import { type Locale, text } from '#messages/text';
 import { plainTitle } from '#shared/answer-literals';
 import { normalized, withPlainSigns } from '#shared/plain-words';
 import { answerUrls, urlsStandIn } from '../citations/index.ts';
-import { assistantLimitation, discoveryHints } from '../plan/index.ts';
+import { assistantLimitation } from '../plan/index.ts';
 import { execute, report } from '../progress.ts';
-import { recordsOfCourses, recordUrl, retrieve } from '../sources/index.ts';
+import { officialRecords, recordUrl, retrieve } from '../sources/index.ts';
 import type { Round, Turn } from '../state.ts';
 
 const checkingScope = text('Checking the confirmed exam scope', '확정된 시험 범위를 확인하고 있어요');
@@ -29,6 +29,7 @@ const unconfirmed = {
   ),
 };
 
+const MAX_RECORDS = 28;
 const WHOLE_PASSAGE_LENGTH = 2600;
 
 const examScopeSchema = z.object({
@@ -53,11 +54,8 @@ export interface ExamTopic {
 /** Without topics, the answer says why there are none. */
 export async function confirmExamScope(turn: Turn, round: Round, exam: string) {
   report(turn, 'checking', checkingScope);
-  const official = recordsOfCourses(turn.parts, round.facts.courses).filter(({ kind }) =>
-    ['announcement', 'assignment', 'syllabus'].includes(kind),
-  );
   const query = `${exam} coverage scope topics 기말 중간 시험 범위 공지`;
-  const sources = discoveryHints(official, query, 28, turn.previousSources);
+  const sources = officialRecords(turn.parts.store, round.facts, query).slice(0, MAX_RECORDS);
   const found = await execute(turn, round, 'resolve_exam_coverage', () =>
     resolveExamTopics(turn, exam, sources),
   );

@@ -1,8 +1,10 @@
 // Which files hold a phrase. No model is asked, so the count is exact.
+
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { type Locale, text } from '#messages/text';
 import { plainTitle } from '#shared/answer-literals';
+import { cutText } from '#shared/plain-words';
 import { foldLetters, wordPattern } from '#shared/search';
 import { assistantLimitation } from '../plan/index.ts';
 import type { AssistantSource } from '../sources/index.ts';
@@ -60,7 +62,7 @@ export function findLiteralMaterial(source: AssistantSource, phrase: string) {
     const match = pattern.exec(comparable);
     if (!match) continue;
     const end = match.index + match[0].length;
-    return { page, excerpt: comparable.slice(Math.max(0, match.index - 110), end + 160) };
+    return { page, excerpt: cutText(comparable, Math.max(0, match.index - 110), end + 160) };
   }
   return undefined;
 }

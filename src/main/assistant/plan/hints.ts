@@ -1,3 +1,5 @@
+import { cutText } from '#shared/plain-words';
+
 interface Hint {
   title: string;
   id?: string;
@@ -59,7 +61,7 @@ export function discoveryHints<Item extends Hint>(
 
 const HINT_TITLE_LENGTH = 160;
 
-export const hintTitle = (title: string) => title.slice(0, HINT_TITLE_LENGTH);
+export const hintTitle = (title: string) => cutText(title, 0, HINT_TITLE_LENGTH);
 
 /** Whether a model must be told that it sees less than there is. */
 export const isSampleCut = (sample: Hint[], total: number, shown: Hint[] = sample) =>

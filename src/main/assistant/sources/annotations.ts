@@ -1,5 +1,7 @@
 // The student's marks as evidence: as text where they have one, and drawn on their page where they can only be seen.
+
 import { AnnotationSchema, type PageAnnotations } from '#core/schemas/annotations';
+import { cutText } from '#shared/plain-words';
 import { type OriginalPageImage, readOriginalPages, renderOriginalPages } from './pages.ts';
 import type { SourceParts } from './parts.ts';
 import { type AssistantSource, documentIdOf } from './source.ts';
@@ -104,7 +106,7 @@ export async function readAssistantAnnotations(
     const pageTexts = [...kept].flatMap(([page, marks]) => {
       const text = describe(marks, visual.has(page) && images.length > 0);
       evidence.truncated ||= text.length > MAX_PAGE_TEXT;
-      return text ? { page, text: text.slice(0, MAX_PAGE_TEXT) } : [];
+      return text ? { page, text: cutText(text, 0, MAX_PAGE_TEXT) } : [];
     });
     const text = pageTexts.map((page) => page.text).join('\n');
     if (text) evidence.sources.push({ ...source, pageTexts, text });

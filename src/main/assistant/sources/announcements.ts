@@ -1,5 +1,7 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { announcementsMeaning } from '#core/prompts/assistant/records';
+import { cutText } from '#shared/plain-words';
+import { wordPattern } from '#shared/search';
 import type { DreloStore } from '../../drelo/index.ts';
 import {
   assistantEventEvidence,
@@ -7,40 +9,51 @@ import {
   courseTitle,
   eventsByRecord,
   eventsOf,
+  isOfficial,
+  isReadable,
   recordsOf,
   shareBudget,
   updateTimes,
-  words,
 } from './records.ts';
-import { newestFirst, stemOf } from './retrieval.ts';
+import { newestFirst, termFinder, termsOf } from './retrieval.ts';
 import { recordUrl, sourceLink } from './source.ts';
 
 const MAX_NOTICES = 20;
 const EXCERPTS_BUDGET = 32_000;
 const GAP = '\n[…]\n';
 
-const generic = new Set(
-  words(`what when where which my the is are on in for and exactly covered coverage exam midterm final
-    announcements announcement course courses please me tell of do i have a an to`),
-);
-
-/** Two letters say little, and two Korean syllables are a whole word. */
-const isDistinctive = (word: string) => word.length > 2 || /^[가-힣]{2}$/.test(word);
-
-const exam = /\b(?:exam|midterm|final)\b|시험|중간|기말/i;
-const particularExams = [/\bmidterm\b|중간/i, /\bfinal\b|기말/i];
+const exam = /\b(?:exam(?:ination)?|mid-?term|final|quiz(?:ze)?)s?\b|시험|중간|기말|고사|퀴즈/i;
+const particularExams = [/\bmid-?terms?\b|중간/i, /\bfinals?\b|기말/i];
 const taskQuestion = /assignment|task|deadline|study plan|revision plan|과제|마감|계획/i;
 const taskNotice = /assignment|submit|submission|deadline|과제|제출|마감/;
 
-function relevance(notice: DreloSource, events: DreloEvent[], query: string, terms: string[]): number {
-  const read = events.flatMap(({ evidence, detail }) => [evidence, detail]);
-  const haystack = [notice.title, notice.text, ...read].join(' ').toLowerCase();
+/** What the words don't tell, since the question may be in another language than the record. */
+function relevance(text: string, events: DreloEvent[], query: string): number {
   const hasEvent = (kind: DreloEvent['kind']) => events.some((event) => event.kind === kind);
-  let score = terms.filter((term) => haystack.includes(term)).length;
-  if (exam.test(query) && (exam.test(haystack) || hasEvent('exam'))) score += 10;
-  if (particularExams.find((name) => name.test(query))?.test(haystack)) score += 5;
-  if (taskQuestion.test(query) && (taskNotice.test(haystack) || hasEvent('assignment'))) score += 10;
+  let score = 0;
+  if (exam.test(query) && (exam.test(text) || hasEvent('exam'))) score += hasEvent('exam') ? 15 : 10;
+  if (particularExams.find((name) => name.test(query))?.test(text)) score += 5;
+  if (taskQuestion.test(query) && (taskNotice.test(text) || hasEvent('assignment'))) score += 10;
   return score;
+}
+
+/** The best first. A word counts for more the fewer records hold it. */
+function ranked(records: DreloSource[], eventsFrom: (record: DreloSource) => DreloEvent[], query: string) {
+  const terms = termsOf(query);
+  const termsIn = termFinder(terms);
+  const items = records.map((record) => {
+    const events = eventsFrom(record);
+    const read = events.flatMap(({ evidence, detail }) => [evidence, detail]);
+    const text = [record.title, record.text, ...read].join(' ').toLowerCase();
+    return { record, found: new Set(termsIn(text)), score: relevance(text, events, query) };
+  });
+  for (const term of terms) {
+    const holders = items.filter(({ found }) => found.has(term));
+    for (const holder of holders) holder.score += Math.log(1 + items.length / holders.length);
+  }
+  return items
+    .sort((one, other) => other.score - one.score || newestFirst(one.record, other.record))
+    .map(({ record }) => record);
 }
 
 /** The best of each course, then the second best of each, and so on: no course fills the list alone. */
@@ -52,17 +65,18 @@ function inRotation(ranked: DreloSource[], { courses }: CourseSelection): DreloS
   return rounds.flat().slice(0, MAX_NOTICES);
 }
 
-/** What `search_announcements` returns. */
+/** All that can say what an exam covers, the likeliest first. */
+export const officialRecords = (store: DreloStore, selection: CourseSelection, query: string) =>
+  ranked(recordsOf(store, selection).filter(isOfficial), eventsByRecord(eventsOf(store, selection)), query);
+
+/** What `search_announcements` returns: notices, and whatever else a course says outside its assignments and files. */
 export function assistantAnnouncements(store: DreloStore, selection: CourseSelection, query: string) {
-  const terms = [...new Set(words(query).map(stemOf))].filter(
-    (word) => isDistinctive(word) && !generic.has(word),
-  );
   const eventsFrom = eventsByRecord(eventsOf(store, selection));
-  const ranked = recordsOf(store, selection, 'announcement')
-    .map((notice) => ({ notice, score: relevance(notice, eventsFrom(notice), query, terms) }))
-    .sort((one, other) => other.score - one.score || newestFirst(one.notice, other.notice))
-    .map(({ notice }) => notice);
-  const chosen = inRotation(ranked, selection);
+  const records = recordsOf(store, selection).filter(
+    (record) => isReadable(record) && record.kind !== 'assignment',
+  );
+  const chosen = inRotation(ranked(records, eventsFrom, query), selection);
+  const terms = termsOf(query);
   const excerpts = shareBudget(
     chosen.map(({ text }) => text),
     EXCERPTS_BUDGET,
@@ -72,12 +86,13 @@ export function assistantAnnouncements(store: DreloStore, selection: CourseSelec
     semester: selection.semester,
     currentCourseId: selection.currentCourseId,
     courses: selection.courses,
-    total: ranked.length,
-    truncated: ranked.length > MAX_NOTICES,
+    total: records.length,
+    truncated: records.length > MAX_NOTICES,
     announcements: chosen.map((notice, index) => {
       const text = excerpts[index] ?? '';
       return {
         sourceId: notice.id,
+        kind: notice.kind,
         courseId: notice.courseId,
         courseTitle: courseTitle(selection, notice),
         title: notice.title,
@@ -95,19 +110,22 @@ export function assistantAnnouncements(store: DreloStore, selection: CourseSelec
   };
 }
 
-/** The head of a long notice, and the stretch of it in which most of the terms stand. */
+/** The head of a long text, and the stretch of it in which most of the terms stand. */
 function announcementExcerpt(text: string, terms: string[], budget: number): string {
   if (text.length <= budget) return text;
   const head = Math.min(256, Math.floor(budget / 4));
   const length = Math.max(0, budget - head - GAP.length);
-  const lowercase = text.toLowerCase();
-  const hitsFrom = (start: number) =>
-    terms.filter((term) => lowercase.slice(start, start + length).includes(term)).length;
-  const [start = 0] = terms
-    .map((term) => lowercase.indexOf(term))
+  const patterns = terms.map((term) => new RegExp(wordPattern(term), 'i'));
+  const hitsFrom = (start: number) => {
+    const stretch = text.slice(start, start + length);
+    return patterns.filter((pattern) => pattern.test(stretch)).length;
+  };
+  const [{ start } = { start: 0 }] = patterns
+    .map((pattern) => text.search(pattern))
     .filter((position) => position >= 0)
     .map((position) => Math.max(0, position - 200))
-    .sort((one, other) => hitsFrom(other) - hitsFrom(one) || one - other);
-  if (start < budget - length) return text.slice(0, budget);
-  return text.slice(0, head) + GAP + text.slice(start, start + length);
+    .map((start) => ({ start, hits: hitsFrom(start) }))
+    .sort((one, other) => other.hits - one.hits || one.start - other.start);
+  if (start < budget - length) return cutText(text, 0, budget);
+  return cutText(text, 0, head) + GAP + cutText(text, start, start + length);
 }

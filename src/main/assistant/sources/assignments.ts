@@ -1,5 +1,6 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { assignmentsMeaning } from '#core/prompts/assistant/records';
+import { cutText } from '#shared/plain-words';
 import { SEOUL_TIME_ZONE } from '#shared/seoul';
 import type { DreloStore } from '../../drelo/index.ts';
 import {
@@ -143,7 +144,7 @@ function taskEvidence(notices: DreloSource[], selection: CourseSelection, events
     const budget = Math.min(TASKS_BUDGET_OF_ONE_NOTICE, left);
     let used = 0;
     const taskPassages = paragraphs.flatMap((paragraph) => {
-      const passage = paragraph.slice(0, budget - used);
+      const passage = cutText(paragraph, 0, budget - used);
       used += passage.length;
       return passage || [];
     });

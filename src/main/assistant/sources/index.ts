@@ -1,6 +1,6 @@
 // Everything that an answer can be made from. Nothing here calls a model.
 export { type AnnotationEvidence, readAssistantAnnotations } from './annotations.ts';
-export { assistantAnnouncements } from './announcements.ts';
+export { assistantAnnouncements, officialRecords } from './announcements.ts';
 export { assistantAssignments } from './assignments.ts';
 export { withoutCopies } from './copies.ts';
 export { documentsOfCourses, recordsOfCourses } from './course-contents.ts';
@@ -18,7 +18,7 @@ export {
   renderOriginalPages,
 } from './pages.ts';
 export type { SourceParts } from './parts.ts';
-export { assistantEventEvidence } from './records.ts';
+export { assistantEventEvidence, isReadable } from './records.ts';
 export {
   ANNOUNCEMENT_BONUS,
   newestFirst,

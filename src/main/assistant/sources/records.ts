@@ -1,7 +1,7 @@
 // What the payloads of the record tools have in common. Each is sized for a prompt, whatever the store holds.
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { extractionStatusMeaning } from '#core/prompts/assistant/records';
-import { singleSpaced } from '#shared/plain-words';
+import { cutText, singleSpaced } from '#shared/plain-words';
 import { kstNow, SEOUL_TIME_ZONE } from '#shared/seoul';
 import { type DreloStore, validDate } from '../../drelo/index.ts';
 import { sourceLink } from './source.ts';
@@ -32,6 +32,13 @@ export const courseTitle = (selection: CourseSelection, record: { courseId: stri
 
 export const recordsOf = (store: DreloStore, selection: CourseSelection, kind?: DreloSource['kind']) =>
   store.sources().filter((source) => (!kind || source.kind === kind) && courseOf(selection, source));
+
+/** Whether a record is read as a text. Files are read by the tools for files. */
+export const isReadable = ({ kind }: Pick<DreloSource, 'kind'>) => kind !== 'file';
+
+/** Whether a record can say what a course requires. Students open discussions too. */
+export const isOfficial = ({ kind }: Pick<DreloSource, 'kind'>) =>
+  isReadable({ kind }) && kind !== 'discussion';
 
 export const eventsOf = (store: DreloStore, selection: CourseSelection) =>
   store.events().filter((event) => courseOf(selection, event));
@@ -96,20 +103,22 @@ export function quotedParagraphs(text: string, quotes: string[]): string[] {
   });
 }
 
-/** Cuts the texts to a common budget, so that one long record can't crowd out those behind it. */
+/** Cuts the texts to a common budget. What the short ones leave is for the long ones. */
 export function shareBudget(
   texts: string[],
   budget: number,
-  cut = (text: string, length: number) => text.slice(0, length),
+  cut = (text: string, length: number) => cutText(text, 0, length),
 ): string[] {
-  const allFit = texts.reduce((sum, { length }) => sum + Math.min(length, MAX_TEXT_LENGTH), 0) <= budget;
+  const kept: string[] = [];
+  const shortestFirst = [...texts.entries()].sort(([, one], [, other]) => one.length - other.length);
   let left = budget;
-  return texts.map((text, index) => {
-    const share = allFit ? MAX_TEXT_LENGTH : Math.floor(left / (texts.length - index));
-    const kept = cut(text, Math.min(share, MAX_TEXT_LENGTH));
-    left -= kept.length;
-    return kept;
-  });
+  for (const [place, [index, text]] of shortestFirst.entries()) {
+    const share = Math.min(MAX_TEXT_LENGTH, Math.floor(left / (texts.length - place)));
+    const part = cut(text, share);
+    kept[index] = part;
+    left -= part.length;
+  }
+  return kept;
 }
 
 /** The exact paragraphs that the calendar's events were read from. */
@@ -120,7 +129,7 @@ export function assistantEventSources(store: DreloStore, selection: CourseSelect
     const quotes = eventsFrom(source).map(({ evidence }) => evidence);
     const quoted = left > 0 ? quotedParagraphs(source.text, quotes).join('\n\n') : '';
     if (!quoted) return [];
-    const description = quoted.slice(0, Math.min(MAX_TEXT_LENGTH, left));
+    const description = cutText(quoted, 0, Math.min(MAX_TEXT_LENGTH, left));
     left -= description.length;
     return {
       sourceId: source.id,

@@ -1,4 +1,5 @@
 // Ranks by the words themselves. A full-text index wouldn't find a Korean word with a particle behind it.
+import { cutText } from '#shared/plain-words';
 import { foldLetters, wordPattern } from '#shared/search';
 import { type AssistantSource, type EvidencePassage, markedPages } from './source.ts';
 
@@ -57,7 +58,7 @@ function* chunksOf(source: AssistantSource): Generator<RetrievalHit> {
   const pages = source.pageTexts?.length ? source.pageTexts : [{ page: undefined, text: source.text }];
   for (const { page, text } of pages) {
     for (let position = 0; position * CHUNK_LENGTH < text.length; position++) {
-      const excerpt = text.slice(position * CHUNK_LENGTH, (position + 1) * CHUNK_LENGTH);
+      const excerpt = cutText(text, position * CHUNK_LENGTH, (position + 1) * CHUNK_LENGTH);
       yield { source, excerpt, position, page, score };
     }
   }

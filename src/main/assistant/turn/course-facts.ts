@@ -49,7 +49,7 @@ async function nameInstructors(turn: Turn, round: Round): Promise<Outcome> {
   if (!answer) {
     const titles = courses.map(({ title }) => title).join('; ');
     const query = `Instructor/professor identity in the course overview or syllabus for ${titles}`;
-    return resume(round, { tools: ['search_materials'], query });
+    return resume(round, { tools: ['search_announcements', 'search_materials'], query });
   }
   report(turn, 'retrieved', readInstructors);
   return { answer };

@@ -120,7 +120,7 @@ function isPermitted(turn: Turn, round: Round, { sourceId }: AssistantCitation):
   const isNarrowed = scope.kind === 'folder' || sourceScopes.length > 0;
   const documentId = documentIdOf({ id: sourceId });
   if (!documentId) {
-    const record = parts.store.currentSource(sourceId.replace(/^(?:announcement|local):/, ''));
+    const record = parts.store.currentSource(sourceId.replace(/^(?:announcement|syllabus|local):/, ''));
     return !isNarrowed && round.facts.courses.some(({ id }) => id === record?.courseId);
   }
   const document = parts.database.find('documents', documentId);

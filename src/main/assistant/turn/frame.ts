@@ -1,9 +1,11 @@
 // How a turn and its rounds begin, and the record that a turn leaves of itself.
+
 import {
   type AssistantTurnRecord,
   assistantPendingRequest,
   assistantPlanningStatus,
 } from '#contracts/assistant';
+import { cutText } from '#shared/plain-words';
 import { type RequestContext, requestContext } from '../../local/request-context.ts';
 import { responseLocale } from '../citations/index.ts';
 import type { AssistantParts, AssistantQuestion } from '../parts.ts';
@@ -74,7 +76,7 @@ const isLong = (message: string) => message.length > MESSAGE_LENGTH;
 
 const shortened = (message: string) =>
   isLong(message)
-    ? `${message.slice(0, 1600)}\n[Earlier message shortened]\n${message.slice(-800)}`
+    ? `${cutText(message, 0, 1600)}\n[Earlier message shortened]\n${cutText(message, message.length - 800)}`
     : message;
 
 const historyEntry = ({ id, question, answer }: AssistantTurnRecord) => ({

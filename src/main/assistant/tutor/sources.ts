@@ -1,7 +1,7 @@
-import type { DreloSource } from '#contracts/drelo';
 import { Failure } from '#contracts/failures';
 import type { Row } from '#contracts/tables';
 import { pagesIn } from '#shared/page-ranges';
+import { cutText } from '#shared/plain-words';
 import { seoulIso } from '#shared/seoul';
 import { urlsStandIn } from '../citations/index.ts';
 import {
@@ -9,6 +9,7 @@ import {
   type AssistantSource,
   documentSource,
   type EvidencePassage,
+  isReadable,
   OriginalPageUnavailable,
   readOriginalPages,
   recordUrl,
@@ -27,8 +28,6 @@ const OPENING_ITEMS = 7;
 const OVERVIEW_BUDGET = 24_000;
 const RANGE_BUDGET = 48_000;
 const LOOKUP_HITS = 8;
-
-const SEARCHED_RECORDS: DreloSource['kind'][] = ['announcement', 'assignment', 'syllabus', 'page'];
 
 type Document = Row<'documents'>;
 
@@ -73,11 +72,11 @@ export class TutorSources {
     const text = this.#textOf(page);
     const isReadable = text.length >= READABLE_LENGTH;
     const items = [
-      isReadable ? itemOf(source, page, text.slice(0, CURRENT_PAGE_LENGTH)) : await this.pageImage(page),
+      isReadable ? itemOf(source, page, cutText(text, 0, CURRENT_PAGE_LENGTH)) : await this.pageImage(page),
     ];
     const notes = typedNotes(this.#parts.database, this.#document.id).find((note) => note.page === page);
     if (notes)
-      items.push(itemOf(source, page, `Student typed notes: ${notes.text.trim().slice(0, NOTES_LENGTH)}`));
+      items.push(itemOf(source, page, `Student typed notes: ${cutText(notes.text.trim(), 0, NOTES_LENGTH)}`));
 
     for (const hit of retrieve(question, [source])) {
       if (items.length >= OPENING_ITEMS || hit.score <= 0) break;
@@ -169,7 +168,7 @@ export class TutorSources {
     const courseId = this.#document.course_id;
     const records = courseId ? this.#parts.store.sources(courseId) : [];
     return records
-      .filter(({ kind }) => SEARCHED_RECORDS.includes(kind))
+      .filter(({ kind }) => isReadable({ kind }))
       .map(({ id, courseId, kind, title, text, updatedAt, dueAt, available }) => ({
         id: `announcement:${id}`,
         courseId,
@@ -196,7 +195,10 @@ export class TutorSources {
     return pages.map((page) => {
       const text = this.#textOf(page);
       const partial = text.length > share;
-      const ends = [text.slice(0, Math.floor(share * 0.75)), text.slice(text.length - Math.floor(share / 4))];
+      const ends = [
+        cutText(text, 0, Math.floor(share * 0.75)),
+        cutText(text, text.length - Math.floor(share / 4)),
+      ];
       return { ...itemOf(source, page, partial ? ends.join(' […] ') : text), partial };
     });
   }

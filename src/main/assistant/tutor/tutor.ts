@@ -9,6 +9,7 @@ import {
 import { Failure } from '#contracts/failures';
 import type { Row } from '#contracts/tables';
 import { abortable } from '#shared/abortable';
+import { cutText } from '#shared/plain-words';
 import { type RequestContext, requestContext } from '../../local/request-context.ts';
 import type { AssistantParts } from '../parts.ts';
 import { TutorHistory } from './history.ts';
@@ -99,9 +100,10 @@ export class Tutor {
       question,
       page: attachment?.page ?? asked.page ?? 1,
       attachment,
-      history: this.#history
-        .history(document.id, conversationId, REMEMBERED_TURNS)
-        .map((turn) => ({ question: turn.question.slice(0, 4000), answer: turn.answer.text.slice(0, 2400) })),
+      history: this.#history.history(document.id, conversationId, REMEMBERED_TURNS).map((turn) => ({
+        question: cutText(turn.question, 0, 4000),
+        answer: cutText(turn.answer.text, 0, 2400),
+      })),
     });
     context.signal.throwIfAborted();
     const turn = { id: randomUUID(), question, answer, activity: progress.activity };
