@@ -47,19 +47,27 @@ function replaceTabs(paragraph: HTMLElement): HTMLElement[] {
   return [...paragraph.querySelectorAll('span')].filter((each) => spacers.has(each));
 }
 
+/** Tabs count from the edge of the text box. One that has no room left begins a new line, also at a line's end. */
 function setTabs(paragraph: HTMLElement, stops: TabStop[]) {
-  paragraph.style.position = 'relative';
-  const indent = { position: Number.parseFloat(paragraph.style.paddingLeft) || 0, share: 0 };
+  const { style } = paragraph;
+  style.position = 'relative';
+  const usualWidth = Number.parseFloat(style.tabSize) || USUAL_TAB_WIDTH;
+  const indent = { position: Number.parseFloat(style.paddingLeft) || 0, share: 0 };
   const inOrder = [indent, ...stops].sort((one, other) => one.position - other.position);
+  const nextStop = (left: number) =>
+    inOrder.find(({ position }) => position > left + 1) ?? {
+      position: (Math.floor((left + 1) / usualWidth) + 1) * usualWidth,
+      share: 0,
+    };
   const spacers = replaceTabs(paragraph);
   const end = paragraph.appendChild(createSpacer());
   for (const [index, spacer] of spacers.entries()) {
+    const isLastStop = spacer.offsetLeft > (stops.at(-1)?.position ?? 0);
+    if (isLastStop && nextStop(spacer.offsetLeft).position > paragraph.offsetWidth)
+      spacer.before(document.createElement('br'));
     const left = spacer.offsetLeft;
     const textWidth = Math.max(0, (spacers[index + 1] ?? end).offsetLeft - left);
-    const { position, share } = inOrder.find((stop) => stop.position > left + 1) ?? {
-      position: (Math.floor(left / USUAL_TAB_WIDTH) + 1) * USUAL_TAB_WIDTH,
-      share: 0,
-    };
+    const { position, share } = nextStop(left);
     const start = Math.min(position, paragraph.offsetWidth - 1) - share * textWidth;
     spacer.style.width = `${Math.max(0, start - left)}px`;
   }

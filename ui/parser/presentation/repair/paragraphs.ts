@@ -38,7 +38,7 @@ export function hintAtParagraphs(root: Element): void {
         position: numberOf(stop, 'pos') / EMU_PER_PIXEL,
         share: TAB_SHARES[stop.getAttribute('algn') ?? ''] ?? 0,
       }));
-      if (tabStops.length > 0 && paragraph.textContent?.includes('\t')) addHint(paragraph, { tabStops });
+      if (paragraph.textContent?.includes('\t')) addHint(paragraph, { tabStops });
     }
   }
 }
