@@ -37,7 +37,7 @@ test('visible slides become pages in their order; the text has hidden ones too',
   const slides = Array.from({ length: 12 }, (_, index) => ({
     shapes:
       shape([index * 80, 200, 80, 80], { look: deck.fill('FF0000') }) +
-      textBox(run('슬라이드') + run(`${index + 1}`)),
+      textBox(run('슬라') + run(`이드 ${index + 1}`)),
     hidden: ![1, 9, 11].includes(index),
   }));
   const file = fileOf(await deck.deckFile(slides));
@@ -60,9 +60,33 @@ test('the text has formulas on one line, and the signs of symbol fonts as what t
   const square = `<m:sSup><m:e>${sign('𝑏')}</m:e><m:sup>${sign('2')}</m:sup></m:sSup>`;
   const formula = `<m:oMath><m:f><m:num>${square}</m:num><m:den>${sign('2𝑎')}</m:den></m:f></m:oMath>`;
   const arrow = '<a:r><a:rPr lang="en-US"><a:sym typeface="Wingdings"/></a:rPr><a:t>à voilà</a:t></a:r>';
-  const file = fileOf(await deck.deckFile([{ shapes: textBox(run('ab', 'Symbol') + arrow + formula) }]));
+  const file = fileOf(
+    await deck.deckFile([{ shapes: textBox(run('ab', 'Symbol') + run(' ') + arrow + formula) }]),
+  );
   expect((await presentationToPdf(file)).text).toBe(
     '[ppt/slides/slide1.xml]\n[Page 1]\nαβ → voilà (b^2)/(2a)',
+  );
+});
+
+test('the text has its boxes in the order of reading, and the words of charts and SmartArt', async () => {
+  const diagram = `<dgm:relIds xmlns:dgm="http://schemas.openxmlformats.org/drawingml/2006/diagram" r:dm="words"/>`;
+  const shapes = [
+    textBox(run('Solution 2'), [500, 303, 300, 60]),
+    textBox(run('Example 2'), [40, 300, 300, 60]),
+    deck.chart([40, 400, 300, 100], 'bars'),
+    deck.frame([500, 400, 300, 100], 'diagram', diagram),
+    textBox(run('Example 1'), [40, 40, 300, 60]),
+  ];
+  const links: deck.Slide['links'] = {
+    bars: ['chart', '../charts/chart1.xml'],
+    words: ['diagramData', '../diagrams/data1.xml'],
+  };
+  const file = await deck.deckFile([{ shapes: shapes.join(''), links }], {
+    'charts/chart1.xml': deck.chartXml('barChart', [2025, 2026]),
+    'diagrams/data1.xml': '<dataModel><p><r><t>Plan</t></r></p><p><r><t>Build</t></r></p></dataModel>',
+  });
+  expect((await presentationToPdf(fileOf(file))).text).toBe(
+    '[ppt/slides/slide1.xml]\n[Page 1]\nExample 1 Example 2 Solution 2 2025 2026 Plan Build',
   );
 });
 
@@ -93,6 +117,18 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
     { shown: [750, 0, 62, 60], empty: [0, 0, 740, 60] },
   ],
   [
+    'before tabs leaves the room that they take',
+    shape([0, 0, 200, 300], {
+      paragraphs: `<a:p>${run('A\t\t')}</a:p><a:p>${run('Below')}</a:p>`,
+    }),
+    { shown: [0, 82, 200, 40], empty: [0, 45, 200, 32] },
+  ],
+  [
+    'turned within its shape stands on its head',
+    shape([0, 0, 400, 200], { body: '<a:bodyPr rot="10800000"/>', paragraphs: lines(1) }),
+    { shown: [300, 150, 100, 50], empty: [0, 0, 400, 100] },
+  ],
+  [
     'in a formula keeps its accents',
     textBox(
       '<a14:m xmlns:a14="http://schemas.microsoft.com/office/drawing/2010/main"><m:oMath><m:acc><m:accPr/><m:e><m:r>' +
@@ -104,6 +140,66 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
   const count = await lookAtSlide({ shapes });
   expect(count(shown)).toBeGreaterThan(100);
   expect(count(empty)).toBe(0);
+});
+
+const redPlace = (look: string) =>
+  shape([0, 0, 400, 200], { look }).replace('<p:nvPr/>', '<p:nvPr><p:ph idx="7"/></p:nvPr>');
+const arc = (pen: string, end = '') =>
+  `<a:path w="100" h="100" ${pen}="0"><a:moveTo><a:pt x="0" y="0"/></a:moveTo><a:lnTo><a:pt x="100" y="0"/></a:lnTo>${end}</a:path>`;
+
+test.each<[string, string, Files, { shown: deck.Box; empty: deck.Box }]>([
+  [
+    'takes its fill and place from the layout',
+    '<p:sp><p:nvSpPr><p:cNvPr id="2" name=""/><p:cNvSpPr/><p:nvPr><p:ph idx="7"/></p:nvPr></p:nvSpPr><p:spPr/></p:sp>',
+    deck.layoutOf(redPlace(deck.fill('FF0000'))),
+    { shown: [10, 10, 380, 180], empty: [410, 0, 500, 500] },
+  ],
+  [
+    'filled like the background hides what is below',
+    shape([0, 0, 800, 400], { look: deck.fill('FF0000') }) +
+      shape([0, 0, 400, 400], {}).replace('<p:sp>', '<p:sp useBgFill="1">'),
+    {
+      'slideLayouts/slideLayout1.xml':
+        deck
+          .layoutOf('')
+          ['slideLayouts/slideLayout1.xml']?.toString()
+          .replace('<p:spTree>', `<p:bg><p:bgPr>${deck.fill('FFFFFF')}</p:bgPr></p:bg><p:spTree>`) ?? '',
+    },
+    { shown: [410, 10, 380, 380], empty: [0, 0, 398, 400] },
+  ],
+  [
+    'with an outline in parts has a line along those that want one',
+    shape([100, 100, 400, 400], { look: `<a:noFill/><a:ln w="38100">${deck.fill('FF0000')}</a:ln>` }).replace(
+      '<a:prstGeom prst="rect"/>',
+      `<a:custGeom><a:pathLst>${arc('fill')}${arc('stroke', '<a:lnTo><a:pt x="100" y="100"/></a:lnTo>')}</a:pathLst></a:custGeom>`,
+    ),
+    {},
+    { shown: [110, 90, 300, 20], empty: [110, 110, 500, 400] },
+  ],
+])('a shape %s', async (_, shapes, others, { shown, empty }) => {
+  const count = await lookAtSlide({ shapes }, others);
+  expect(count(shown)).toBeGreaterThan(500);
+  expect(count(empty)).toBe(0);
+});
+
+test('a box with a formula is the picture that PowerPoint saved of it', async () => {
+  const photo = new OffscreenCanvas(8, 8).getContext('2d') as OffscreenCanvasRenderingContext2D;
+  photo.fillStyle = 'red';
+  photo.fillRect(0, 0, 8, 8);
+  const picture =
+    '<a:blipFill><a:blip r:embed="saved"/><a:stretch><a:fillRect l="-50000"/></a:stretch></a:blipFill>';
+  const formula = textBox('<m:oMath><m:r><m:t>x</m:t></m:r></m:oMath>', [200, 0, 200, 200]);
+  const count = await lookAtSlide(
+    {
+      shapes: `<mc:AlternateContent xmlns:mc="http://schemas.openxmlformats.org/markup-compatibility/2006">
+        <mc:Choice>${formula}</mc:Choice><mc:Fallback>${shape([200, 0, 200, 200], { look: picture })}</mc:Fallback>
+      </mc:AlternateContent>`,
+      links: { saved: ['image', '../media/formula.png'] },
+    },
+    { 'media/formula.png': new Uint8Array(await (await photo.canvas.convertToBlob()).arrayBuffer()) },
+  );
+  // It may be larger than its box.
+  expect([count([110, 10, 280, 180]), count([410, 0, 500, 500])]).toEqual([280 * 180, 0]);
 });
 
 test('a shape keeps its size in a group that measures in units of its own, as those of old files do', async () => {

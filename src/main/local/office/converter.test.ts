@@ -40,6 +40,12 @@ describe('Word', () => {
     expect(asked).not.toHaveBeenCalled();
   });
 
+  test('formulas keep brackets that open and close in different parts, lone signs, and words', async () => {
+    const file = await wordFile(fraction('=f(x', 'max over i)+') + fraction('|a|≤b=', '[속도'));
+    const text = lookAt((await convert('a.docx', file)).bytes).text.replace(/\s/g, '');
+    expect(text).toBe('=f(xmaxoveri)+|a|≤b=[속도');
+  });
+
   test('without LibreOffice the student is told to install it', async ({ skip }) => {
     vi.stubEnv('PATH', '');
     vi.stubEnv('MIVEX_SOFFICE', '');
