@@ -25,6 +25,23 @@ test.each([
   ['fill_blank', 'x^2', 'x₂', false],
   ['fill_blank', '해시충돌', '해시 충돌', true],
   ['fill_blank', '', '$$', false],
+  ['fill_blank', 'x^2', '\\[X^2\\]', true],
+  ['fill_blank', '3 . 14', '3.14', true],
+  ['fill_blank', 'Ｈ２Ｏ', 'h2o', true],
+  ['fill_blank', '해시충돌', '해시 충돌'.normalize('NFD'), true],
+  ['fill_blank', '[0,255]', '[0, 255]', true],
+  ['fill_blank', '1200', '1, 200', false],
+  ['fill_blank', '21/2', '2 1/2', false],
+  ['fill_blank', '2 1/2', '2½', true],
+  ['fill_blank', '1/2', '½', true],
+  ['fill_blank', '3x10^8', '3×10⁸', true],
+  ['fill_blank', '3*10^8', '3×10⁸', true],
+  ['fill_blank', '3 x 10^8', '3*10^8', true],
+  ['fill_blank', '0*10', '0x10', false],
+  ['fill_blank', 'x <= 3', 'x≤3', true],
+  ['fill_blank', '!=', '≠', true],
+  ['fill_blank', '5 um', '5 µm', true],
+  ['fill_blank', 'd', '\\d', false],
 ] as const)('%s: %j against %j is %s', (type, response, answer, grade) => {
   expect(gradeMockExamAnswer(type, response, answer)).toBe(grade);
 });

@@ -1,31 +1,64 @@
 import type { QuestionType } from '#core/schemas/questions';
 import { withPlainSigns } from './plain-words.ts';
 
-/** A fill-in answer for comparison. Models write signs that no keyboard has, and Korean may leave its spaces out. */
-export const asTyped = (text: string) =>
-  withPlainSigns(
+/** What one types for a sign that no keyboard has. Some signs are typed in two ways. */
+const typedSigns: Record<string, [string, string?]> = {
+  ...{ '×': ['*', 'x'], '·': ['*'], '⋅': ['*'], '∙': ['*'], '∗': ['*'], '÷': ['/'], '⁄': ['/'], '∕': ['/'] },
+  ...{ '≤': ['<='], '≥': ['>='], '≠': ['!='], '±': ['+-'], '→': ['->'], '⇒': ['=>'], '√': ['sqrt'] },
+  ...{ '∞': ['infinity', 'inf'], α: ['alpha'], β: ['beta'], γ: ['gamma'], δ: ['delta'], ε: ['epsilon'] },
+  ...{ ζ: ['zeta'], η: ['eta'], θ: ['theta'], κ: ['kappa'], λ: ['lambda'], μ: ['mu', 'u'], ν: ['nu'] },
+  ...{ ξ: ['xi'], π: ['pi'], ρ: ['rho'], σ: ['sigma'], τ: ['tau'], φ: ['phi'], χ: ['chi'], ψ: ['psi'] },
+  ...{ ω: ['omega'] },
+};
+const untypable = new RegExp(`[${Object.keys(typedSigns).join('')}]`, 'gu');
+
+const thousands = /(?<![\d.,])[1-9]\d{0,2}(?:,\d{3})+(?![\d,])/g;
+
+/** Korean may leave its spaces out, and so may code, but "2 1/2" isn't "21/2". */
+const needlessSpace = /(?<!\d) | (?!\d)/g;
+/** But for a hexadecimal number. */
+const timesAsLetter = /(?<=\d ?)(?<!\b0)x(?= ?\d)/g;
+
+/** An answer for comparison, in each way in which it may be typed. */
+function readings(text: string): string[] {
+  const plain = withPlainSigns(
     text
       .replace(/[⁰¹²³⁴-⁹⁺⁻ⁿ]+/g, '^$&')
       .replace(/[₀-₉₊₋]+/g, '_$&')
+      .replace(/(?<=\d)(?=[¼-¾⅐-⅞])/g, ' ')
       .normalize('NFKC'),
   )
-    .replace(/(?<=\d),(?=\d{3}(?!\d))/g, '')
-    .replace(/\s/g, '')
+    .replace(/\s+/g, ' ')
+    .trim()
     .toLocaleLowerCase();
+  const spelled = (way: 0 | 1) =>
+    plain.replace(untypable, (sign) => typedSigns[sign]?.[way] ?? typedSigns[sign]?.[0] ?? sign);
+  return [spelled(0).replace(timesAsLetter, '*'), spelled(1)]
+    .flatMap((typed) => [typed, typed.replace(thousands, (number) => number.replaceAll(',', ''))])
+    .map((typed) => typed.replace(needlessSpace, ''))
+    .flatMap((typed) => [typed, withoutMarks(typed)]);
+}
+
+/** Answers are written as Markdown, with math, code and prices in marks that a student wouldn't type. */
+function withoutMarks(text: string): string {
+  const [, ...inside] =
+    /^(?:\$\$(.+)\$\$|\$(.+)\$|\\\((.+)\\\)|\\\[(.+)\\\]|`(.+)`|\$([^$]+))$/.exec(text) ?? [];
+  return inside.find(Boolean) ?? text;
+}
 
 const withoutIndex = (typed: string) => typed.replace(/_(?=\d)/g, '');
 
 /** "m/s^2" and "H_2O" are typed without these signs, but 2^10 isn't 210, nor x^-1 x-1. */
 const onOneLine = (typed: string) => withoutIndex(typed.replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, ''));
 
-/** Whether a fill-in answer is the key's. Both are as `asTyped` gives them; either may be written more exactly. */
-export const isSameTyped = (response: string, key: string) =>
+/** Either may be written more exactly. */
+const isSame = (response: string, key: string) =>
   response === onOneLine(key) || onOneLine(response) === key || withoutIndex(response) === withoutIndex(key);
 
-/** Answers are written as Markdown, with math, code and prices in marks that a student wouldn't type. */
-function withoutMarks(text: string): string {
-  const [, ...inside] = /^(?:\$(.+)\$|\\\((.+)\\\)|`(.+)`|\$([^$]+))$/.exec(text) ?? [];
-  return inside.find(Boolean) ?? text;
+/** Whether what was typed into a blank is the answer of the key. */
+export function isRightFillIn(response: string, answer: string): boolean {
+  const keys = readings(answer);
+  return response.trim() !== '' && readings(response).some((given) => keys.some((key) => isSame(given, key)));
 }
 
 /** Null for a written answer, which only the model can grade. */
@@ -36,10 +69,8 @@ export function gradeMockExamAnswer(type: QuestionType, response: string, answer
     case 'multiple_choice':
     case 'true_false':
       return response.trim().toUpperCase() === answer.trim().toUpperCase();
-    case 'fill_blank': {
-      const readings = (text: string) => [asTyped(text), withoutMarks(asTyped(text))];
-      return readings(response).some((given) => readings(answer).some((key) => isSameTyped(given, key)));
-    }
+    case 'fill_blank':
+      return isRightFillIn(response, answer);
     default:
       return type satisfies never;
   }

@@ -1,4 +1,3 @@
-import { asTyped } from '#shared/grading';
 import { singleSpaced } from '#shared/plain-words';
 import type { ChoiceState } from '../../kit/Choice.tsx';
 
@@ -61,12 +60,6 @@ export function matchAnswerToOption(options: string[], storedAnswer: string): nu
     .findIndex((option) => option === answer || option.replace(/^[a-d][).:-]\s*/, '') === answer);
   return [byText, byRightHandSide(options, answer), byWords(options, answer)].find((at) => at >= 0) ?? -1;
 }
-
-export const normalizeFillAnswer = (text: string) =>
-  asTyped(text)
-    .replace(/^[$`]+|[$`]+$/g, '')
-    .replace(/^\\\(|\\\)$/g, '')
-    .replace(/^\\\[|\\\]$/g, '');
 
 /** A question is checked the moment that an option is chosen. */
 export function choiceState(position: number, chosen: number | undefined, right: number): ChoiceState {
