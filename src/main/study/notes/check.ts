@@ -2,6 +2,7 @@ import { once } from 'node:events';
 import { Worker } from 'node:worker_threads';
 import type { PageInventoryEntry } from '#core/prompts/notes-evidence';
 import script from './check-thread.ts?thread';
+import type { UpdatedSections } from './evidence.ts';
 
 export interface WrittenNotes {
   text: string;
@@ -9,15 +10,25 @@ export interface WrittenNotes {
 }
 
 /**
- * Cleans and checks what the model wrote, and returns the notes to store. It takes a thread of its own: parsing
- * long notes would hold up the student's saves for half a second, and a text of stray marks for far longer.
+ * Checks take a thread of their own: parsing long notes would hold up the student's saves for half a second, and a
+ * text of stray marks for far longer.
  */
-export async function checkNotes(written: WrittenNotes, signal: AbortSignal | undefined): Promise<string> {
-  const thread = new Worker(script, { workerData: written });
+async function runCheck(workerData: unknown, signal: AbortSignal | undefined) {
+  const thread = new Worker(script, { workerData });
+  // Stays when the wait is cancelled: a failure that nobody hears would end the host.
+  thread.on('error', () => {});
   try {
-    const [content] = await once(thread, 'message', { signal });
-    return content;
+    const [result] = await once(thread, 'message', { signal });
+    return result;
   } finally {
     void thread.terminate();
   }
 }
+
+/** Cleans and checks what the model wrote, and returns the notes to store. */
+export const checkNotes = (written: WrittenNotes, signal?: AbortSignal): Promise<string> =>
+  runCheck({ written }, signal);
+
+/** The same for the sections of an update, which come back in their order. */
+export const checkSections = (updated: UpdatedSections): Promise<string[]> =>
+  runCheck({ updated }, undefined);

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest';
-import { buildStudyNotesInventory, validateStudyNotesEvidence } from './evidence.ts';
+import { buildStudyNotesInventory, citedEvidence, keptEvidence, withEvidence } from './evidence.ts';
 import { normalizeNotesInput } from './request.ts';
 import { applyStudyNotesReview } from './review.ts';
-import { sanitizeNotesMarkdown } from './sanitize.ts';
+import { sanitizeNotesMarkdown, withoutFence } from './sanitize.ts';
 import { notesPageSection } from './sections.ts';
 import { parseNotes } from './tree.ts';
 
@@ -42,8 +42,8 @@ test('the excerpts of a page are spread over its text, without page numbers and 
 });
 
 const inventory = [{ page: 1, annotated: false, excerpts: ['a "b" &lt;', 'P(A|B)\u0002 in $HOME `[*~]`'] }];
-const withEvidence = (body: string) =>
-  validateStudyNotesEvidence(parseNotes(`${sections(1)} ${body}`), inventory);
+const quoted = (body: string) =>
+  withEvidence(parseNotes(`${sections(1)} ${body}`), 1, citedEvidence(inventory));
 
 test.each([
   ['text:1, 7', '“a \\"b\\" &amp;lt;”'],
@@ -52,11 +52,33 @@ test.each([
   ['visual: the plot', 'the plot'],
   ['visual:my plot', ''],
 ])('the locator %j becomes the quotation %j', (locator, quotation) => {
-  expect(withEvidence(`${link(1, locator)}.`)).toBe(`${sections(1)} ${link(1, quotation)}.`);
+  expect(quoted(`${link(1, locator)}.`)).toBe(`${sections(1)} ${link(1, quotation)}.`);
 });
 
 test.each([link(2), link('01'), '<slide:1>'])('%s discards the notes', (wrong) => {
-  expect(() => withEvidence(`${wrong} ${link(1)}`)).toThrow('missing valid source evidence');
+  expect(() => quoted(`${wrong} ${link(1)}`)).toThrow('missing valid source evidence');
+});
+
+test.each([
+  ['“Heaps are low”', true],
+  ['“Heaps are high”', false],
+  ['text:1', false],
+  ['“From \\"before\\"”', true],
+])('in an update the evidence %s stays: %s', (title, stays) => {
+  const notes = link(1, '“From \\"before\\"”');
+  const pageTexts = [{ page: 1, text: 'All heaps\nare low.' }];
+  const evidence = keptEvidence({ notes, pageTexts, pageCount: 1, sections: [] });
+  const section = `${sections(1)} ${link(1, title)}`;
+  expect(withEvidence(parseNotes(section), 1, evidence)).toBe(stays ? section : `${sections(1)} ${link(1)}`);
+});
+
+test('a fence around the whole answer is taken off, and a link that would show as text is mended', () => {
+  const notes = `# Summary\n\n\`\`\`py\nx\n\`\`\`\n\n${sections(1)}`;
+  expect(withoutFence(`\`\`\`markdown\n${notes}\n\`\`\`\n`)).toBe(notes);
+  expect(withoutFence(`\`\`\`\nx\n\`\`\`\n\n${notes}`)).toContain('```\nx');
+  expect(sanitizeNotesMarkdown('[slide 1](slide:1 “a "b" c”) and [slide 2](slide:2, "d (e)").')).toBe(
+    '[slide 1](slide:1 "a \\"b\\" c") and [slide 2](slide:2 "d (e)").',
+  );
 });
 
 test.each([

@@ -2,6 +2,7 @@
 import type { PageText } from '#contracts/notes';
 import type { MarkdownNode } from '#core/markdown-tree';
 import type { PageInventoryEntry } from '#core/prompts/notes-evidence';
+import { normalized } from '#shared/plain-words';
 import { isSectionHeading, type ParsedNotes, slideLinksIn } from './tree.ts';
 
 export const STUDY_NOTES_EVIDENCE_VERSION = 'source-evidence-v5';
@@ -40,8 +41,11 @@ function sampleEvenly(spans: string[], limit: number): string[] {
 
 const invalid = () => new Error('The summary is missing valid source evidence. Try again.');
 
+/** What the title of a link to that page becomes, or nothing. */
+type Evidence = (title: string, page: number) => string;
+
 /** Fails for a link to a page that doesn't exist. Returns the notes with quotations in place of locators. */
-export function validateStudyNotesEvidence(notes: ParsedNotes, inventory: PageInventoryEntry[]): string {
+export function withEvidence(notes: ParsedNotes, pageCount: number, evidenceOf: Evidence): string {
   const { markdown, tree } = notes;
   let rewritten = '';
   let end = 0;
@@ -50,12 +54,12 @@ export function validateStudyNotesEvidence(notes: ParsedNotes, inventory: PageIn
     const links = slideLinksIn(block);
     if (isSectionHeading(block)) isCited = links.length > 0;
     for (const link of links) {
-      const entry = inventory[Number(/^slide:([1-9]\d*)$/.exec(link.url ?? '')?.[1]) - 1];
-      if (!entry) throw invalid();
+      const page = Number(/^slide:([1-9]\d*)$/.exec(link.url ?? '')?.[1]);
+      if (!(page <= pageCount)) throw invalid();
       if (isSectionHeading(block) || !(link.title || isCited)) continue;
       const target = targetOf(link, markdown);
-      const evidence = evidenceOf(link.title ?? '', entry);
-      rewritten += `${markdown.slice(end, target.start)}](slide:${entry.page}${evidence && ` ${asTitle(evidence)}`})`;
+      const evidence = evidenceOf(link.title ?? '', page);
+      rewritten += `${markdown.slice(end, target.start)}](slide:${page}${evidence && ` ${asTitle(evidence)}`})`;
       end = target.end;
     }
   }
@@ -71,11 +75,36 @@ function targetOf({ position, children }: MarkdownNode, markdown: string) {
   return { start, end };
 }
 
-function evidenceOf(title: string, { excerpts }: PageInventoryEntry): string {
-  const numbers = /^text:(\d+(?:, *\d+)*)$/.exec(title)?.[1]?.split(',') ?? [];
-  const quoted = numbers.flatMap((number) => excerpts[Number(number) - 1] ?? []);
-  const visual = /^visual: *(.{8,180})$/u.exec(title)?.[1]?.trim() ?? '';
-  return quoted.map((excerpt) => `“${excerpt}”`).join(' · ') || visual;
+const visualEvidence = (title: string) => /^visual: *(.{8,180})$/u.exec(title)?.[1]?.trim() ?? '';
+
+/** For new notes: the model cites the excerpts of the inventory by their numbers. */
+export const citedEvidence =
+  (inventory: PageInventoryEntry[]): Evidence =>
+  (title, page) => {
+    const numbers = /^text:(\d+(?:, *\d+)*)$/.exec(title)?.[1]?.split(',') ?? [];
+    const quoted = numbers.flatMap((number) => inventory[page - 1]?.excerpts[Number(number) - 1] ?? []);
+    return quoted.map((excerpt) => `“${excerpt}”`).join(' · ') || visualEvidence(title);
+  };
+
+export interface UpdatedSections {
+  sections: string[];
+  pageCount: number;
+  pageTexts: PageText[];
+  /** The notes that the sections belong to. */
+  notes: string;
+}
+
+const lettersOf = (text: string) => normalized(text).replace(/\s/g, '');
+
+/** For an update, which has no inventory: a quotation stays that the notes had before, or that the page holds. */
+export function keptEvidence({ notes, pageTexts }: UpdatedSections): Evidence {
+  const texts = new Map(pageTexts.map(({ page, text }) => [page, lettersOf(text)]));
+  return (title, page) => {
+    if (!title || notes.includes(`](slide:${page} ${asTitle(title)})`)) return title;
+    const quoted = Array.from(title.matchAll(/“([^”]+)”/g), ([, words = '']) => lettersOf(words));
+    const isOnPage = quoted.length > 0 && quoted.every((words) => texts.get(page)?.includes(words));
+    return isOnPage ? title : visualEvidence(title);
+  };
 }
 
 /** A slide may hold anything: none of it may open a formula, a tag or a table cell where it is quoted. */

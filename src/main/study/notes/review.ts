@@ -52,6 +52,10 @@ const pagesOf = (nodes: MarkdownNode[] = []) =>
 const citedHeadingPages = ({ tree }: ParsedNotes) =>
   (tree.children ?? []).filter(isSectionHeading).flatMap((heading) => pagesOf(heading.children));
 
+/** Whether any heading names a page, as all notes do. */
+export const citesPages = ({ tree }: ParsedNotes) =>
+  [...nodesOf(tree)].some((node) => node.type === 'heading' && pagesOf(slideLinksIn(node)).length > 0);
+
 function needsCitationRepair(draft: ParsedNotes, pageCount: number | undefined): boolean {
   const pages = citedHeadingPages(draft);
   return pages.length !== (pageCount ?? pages.length) || pages.some((page, index) => page !== index + 1);

@@ -78,7 +78,13 @@ describe('notes', () => {
 
   test('that fail a check, or a request that is wrong, leave the earlier ones', async () => {
     const { post, request, picture, willAnswer, stored, documentId, asked } = await withNotes();
-    for (const text of ['End of the PDF', section(4, 'Four'), `${section(2, 'b')}\n\n${section(1, 'a')}`]) {
+    for (const text of [
+      'End of the PDF',
+      'I can’t open the PDF.',
+      '# Summary\n\nHeaps',
+      section(4, 'Four'),
+      `${section(2, 'b')}\n\n${section(1, 'a')}`,
+    ]) {
       willAnswer(text);
       expect((await post('/api/notes/stream', request)).lines.at(-1)).toEqual({
         type: 'error',
@@ -93,7 +99,7 @@ describe('notes', () => {
     expect((await post('/api/notes/stream', foreign)).lines).toEqual([{ type: 'error', error: failed }]);
     for (const body of ['{', 'null', { ...request, annotationPages: [5], imagePaths: [picture(5)] }])
       expect(await post('/api/notes/stream', body)).toEqual({ status: 400, lines: [{ error: failed }] });
-    expect([stored(), asked().length]).toEqual([[earlier], 3]);
+    expect([stored(), asked().length]).toEqual([[earlier], 5]);
   });
 
   test('that nobody reads any more stop the model', async () => {
@@ -134,7 +140,9 @@ describe('an update', () => {
   test('replaces the bodies of the marked pages, adds a missing section, and takes no code for a heading', async () => {
     const { mark, update, willAnswer, stored, asked } = await withNotes();
     for (const page of [3, 2]) mark(page);
-    willAnswer(updates({ 1: '### Unasked', 2: 'Two costs $$5$$', 3: '### Another title\nNew \\(x\\)' }));
+    willAnswer(
+      updates({ 1: '### Unasked', 2: '### Two\nTwo costs $$5$$', 3: '### Another title\nNew \\(x\\)' }),
+    );
     const added = '### Updated notes [slide 2](slide:2)\n\nTwo costs $$5$$';
     const content = ['# Summary', section(1, code), added, section(3, 'New $x$')].join('\n\n');
     expect(await update(2, 3)).toEqual({ status: 200, lines: [{ ok: true, content }] });
@@ -153,8 +161,10 @@ describe('an update', () => {
     const refused = { status: 500, lines: [{ error: expect.any(String) }] };
     for (const body of ['', 'Text\n\n```\nopen', 'Text\n\n## Second', 'End of notes'])
       willAnswer(updates({ 3: section(3, body) }));
+    willAnswer(updates({ 3: 'I’m sorry, but I can’t read page 3.' }));
+    willAnswer(updates({ 3: section(3, 'See [slide 9](slide:9).') }));
     willAnswer(updates({ 2: 'Another page' }));
-    expect([await update(3), await update(3), await update(3)]).toMatchObject([refused, refused, refused]);
+    for (let time = 0; time < 4; time++) expect(await update(3)).toMatchObject(refused);
     expect(stored()).toEqual([earlier]);
     for (const body of ['', 'Mended']) willAnswer(updates({ 3: section(3, body) }));
     expect((await update(3)).status).toBe(200);

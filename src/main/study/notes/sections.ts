@@ -53,11 +53,12 @@ function splitSection(section: string): { heading?: string; body: string } {
 
 /** Whether this is one complete section. Anything else would empty its page's section or damage its neighbours. */
 export function isWholeSection(generated: string): boolean {
-  const body = stripSourceBoundaryMarkers(splitSection(generated).body);
+  const { heading, body: written } = splitSection(generated);
+  const body = stripSourceBoundaryMarkers(written);
   const lines = body.split('\n');
   const fenced = fencedLines(lines);
-  const hasHeading = lines.some((line, index) => !fenced[index] && anyHeading.test(line));
-  return body.trim() !== '' && !hasHeading && !hasOpenFence(body);
+  const hasAnother = lines.some((line, index) => !fenced[index] && anyHeading.test(line));
+  return heading !== undefined && body.trim() !== '' && !hasAnother && !hasOpenFence(body);
 }
 
 /** The heading of a section never changes, so the student finds it again. */
