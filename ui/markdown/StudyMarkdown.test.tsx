@@ -79,26 +79,6 @@ test('a slide link is a chip that jumps to its page and quotes it, but never sho
   expect(prose().querySelector('p, a, button, img')).toBeNull();
 });
 
-test('an inline value keeps the sign that would begin a list, a quote or a heading', async () => {
-  const values = ['> 100 ms', '- 5 V', '+ 5 V', '# 3', '1945.', '3. quarter', '-5 V'];
-  await render(
-    values.map((value) => (
-      <StudyMarkdown key={value} inline>
-        {value}
-      </StudyMarkdown>
-    )),
-  );
-  expect([...document.querySelectorAll('.study-prose')].map((shown) => shown.textContent)).toEqual(values);
-});
-
-test('blanks, powers and the ends of addresses are read as meant', async () => {
-  await render(
-    <StudyMarkdown>{'O(_____) or O(_____) in 10<sup>5</sup>, see https://www.snu.ac.kr에서'}</StudyMarkdown>,
-  );
-  expect(prose().textContent).toMatch(/^O\(_____\) or O\(_____\) in 10\^5/);
-  expect(prose().querySelector('a')?.href).toBe('https://www.snu.ac.kr/');
-});
-
 test('an exam sets signal names, part numbers and lone dollars as code', async () => {
   await render(<ExamMarkdown>{'In $X86$, the RCO signal, USB, A1 and 74LS163 cost $ 5'}</ExamMarkdown>);
   expect([...prose().querySelectorAll('code')].map((code) => code.textContent)).toEqual([

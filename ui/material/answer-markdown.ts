@@ -1,13 +1,22 @@
 import type { QuestionType } from '#core/schemas/questions';
-import { renderCode } from '#shared/rich-content';
+import { findSpans } from '../markdown/index.ts';
 
-export const holdsFormulaOrCode = (text: string) => /[$`]|\\[([]/.test(text);
+/** Whether an answer is one formula or one piece of code, marks and all. Any other was typed as it is. */
+export function isFormulaOrCode(text: string): boolean {
+  const answer = text.trim();
+  const [span] = findSpans(answer);
+  const isFormula = span?.kind === 'math' && span.start === 0 && span.end === answer.length;
+  return isFormula || /^(`+)(?!`)[^\n]*[^`]\1$/.test(answer);
+}
 
-/**
- * An answer as Markdown. That of a fill-in question is compared letter by letter, so nothing may swallow the signs
- * of `2*n*m`, `__init__` or `<p>`. Older ones may hold a formula or code of their own.
- */
+/** Text in which Markdown finds no mark. */
+const plainMarkdown = (text: string) =>
+  text.replace(/[^\p{L}\p{M}\p{N}\s]/gu, (sign) => `&#x${sign.codePointAt(0)?.toString(16)};`);
+
+/** An answer as Markdown. Nothing may swallow the signs of a typed one, such as `2*n*m`, `+` or `<p>`. */
 export const answerMarkdown = (type: QuestionType, answer: string) =>
-  type === 'fill_blank' && /[*<>#&]|__|^(?:[-+]|\d+[.)])\s/.test(answer) && !holdsFormulaOrCode(answer)
-    ? renderCode(answer)
-    : answer;
+  type === 'fill_blank' && !isFormulaOrCode(answer) ? plainMarkdown(answer) : answer;
+
+/** An option within a text, where a tag such as `<br>` would no longer stand alone. */
+export const optionMarkdown = (option: string) =>
+  /^(?:<[^<>]*>\s*|&#?\w+;)+$/.test(option.trim()) ? plainMarkdown(option) : option;

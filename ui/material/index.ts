@@ -1,5 +1,5 @@
 export { AnswerChoiceButton, AnswerChoices, letterAt } from './AnswerChoiceButton.tsx';
-export { answerMarkdown, holdsFormulaOrCode } from './answer-markdown.ts';
+export { answerMarkdown, isFormulaOrCode, optionMarkdown } from './answer-markdown.ts';
 export { downloadBlob } from './download.ts';
 export { exportStudyPdf } from './export-pdf/index.ts';
 export { defaultGenerationLanguage, GenerationLanguageSelect } from './GenerationLanguageSelect.tsx';

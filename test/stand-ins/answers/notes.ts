@@ -61,8 +61,8 @@ export function updateSections({ text, language }: Asked) {
   const sections = text.matchAll(
     /^PAGE (\d+)\n+CURRENT SECTION:\n+(.*?)\n+EXTRACTED PDF TEXT:.*?EXACT TYPED NOTES:\n+(.*?)\n+UPDATED PAGE/gms,
   );
-  return Array.from(sections, ([, page, section, typed = '']) => ({
+  return Array.from(sections, ([, page, section = '', typed = '']) => ({
     page: Number(page),
-    markdown: `${section}\n\n${callOut} ${typed === '(none)' ? marked : typed.replaceAll('\n', '\n> ')}`,
+    markdown: `${section.startsWith('#') ? section : `### ${marked} [slide ${page}](slide:${page})`}\n\n${callOut} ${typed === '(none)' ? marked : typed.replaceAll('\n', '\n> ')}`,
   }));
 }

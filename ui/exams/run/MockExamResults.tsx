@@ -7,7 +7,7 @@ import { Feedback } from '../../kit/Choice.tsx';
 import { StateWord } from '../../kit/Notice.tsx';
 import { Spinner } from '../../kit/Waiting.tsx';
 import { ExamMarkdown } from '../../markdown/index.ts';
-import { holdsFormulaOrCode } from '../../material/index.ts';
+import { isFormulaOrCode } from '../../material/index.ts';
 import styles from './exam.module.css';
 import type { ExamVisit } from './exam-visit.ts';
 import { ExamTitle, PrintButtons, useShownQuestions } from './parts.tsx';
@@ -38,8 +38,8 @@ function ResultStatusBadge({ status }: { status: ResultStatus }) {
 }
 
 /** Such an answer is shown as typed: as Markdown, `2*n*m` and `__init__` would lose their signs. */
-const isPlain = ({ type }: MockExamQuestionView, response: string) =>
-  type === 'free_response' && response.trim() !== '' && !holdsFormulaOrCode(response);
+const isPlain = ({ options }: MockExamQuestionView, response: string) =>
+  !options.length && response.trim() !== '' && !isFormulaOrCode(response);
 
 function ResultCard({ exam, question }: { exam: MockExamView; question: MockExamQuestionView }) {
   const response = exam.run?.answers[question.id]?.response ?? '';

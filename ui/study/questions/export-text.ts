@@ -1,5 +1,5 @@
 import type { PracticeQuestion } from '../../data/study-records.ts';
-import { answerMarkdown, letterAt, questionTypeLabels } from '../../material/index.ts';
+import { answerMarkdown, letterAt, optionMarkdown, questionTypeLabels } from '../../material/index.ts';
 
 /** Code, lists, quotes and tables must begin a line of their own; "- 5 V" is a value. */
 const after = (text: string) =>
@@ -7,7 +7,7 @@ const after = (text: string) =>
 
 /** Indented, so that it stays in its place of the list. */
 const listed = (option: string, position: number) =>
-  `- **${letterAt(position)}.**${after(option)}`.replaceAll('\n', '\n  ');
+  `- **${letterAt(position)}.**${after(optionMarkdown(option))}`.replaceAll('\n', '\n  ');
 
 function questionText(question: PracticeQuestion, index: number): string {
   const { stem, options, type, topic, difficulty, answer, rationale } = question;
