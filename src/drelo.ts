@@ -118,6 +118,8 @@ export interface DreloSource extends StoredFailure {
   updatedAt: string;
   fileDate?: string;
   dueAt: string | null;
+  /** Of an assignment: its present date was set on the site after the first moment, and by the second. */
+  dueSet?: { after: string; by: string };
   available: boolean;
   submission?: AssignmentSubmission;
   attachmentFileIds?: string[];

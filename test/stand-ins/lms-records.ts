@@ -94,6 +94,7 @@ export function lmsCourse(course: Course, now: Date): LmsCourse {
         description: withDates(html, course, start),
         due_at: iso(due),
         created_at: iso(start),
+        updated_at: iso(start),
         points_possible: points,
         submission_types: ['online_upload'],
         submission: {

@@ -41,6 +41,13 @@ export function sourceOf(
   const body = plainText(item.message ?? item.description ?? item.body ?? item.syllabus_body, origin);
   const deadline = kind === 'assignment' && dueAt ? `\n\nDrelo assignment due_at: ${dueAt}` : '';
   const { size } = item;
+  const updatedAt = firstText(
+    item.updated_at,
+    item.posted_at,
+    item.created_at,
+    stored?.updatedAt,
+    now.toISOString(),
+  );
   return {
     id: sourceIdOf(course, kind, item),
     courseId: course.id,
@@ -51,13 +58,7 @@ export function sourceOf(
       ? ownUrl
       : `${origin}/courses/${course.remoteId}/${pathOf(kind, remoteId, item)}`,
     text: kind === 'file' ? (stored?.text ?? '') : body + deadline,
-    updatedAt: firstText(
-      item.updated_at,
-      item.posted_at,
-      item.created_at,
-      stored?.updatedAt,
-      now.toISOString(),
-    ),
+    updatedAt,
     ...(kind === 'file' && {
       // A lecture that is replaced keeps its place in the library.
       fileDate:
@@ -71,6 +72,7 @@ export function sourceOf(
     dueAt,
     available: isAvailable(kind, item),
     ...(kind === 'assignment' && {
+      dueSet: dueSetOf({ dueAt, updatedAt }, firstText(item.created_at), now, stored),
       submission: submissionOf(item, now),
       attachmentFileIds: attachedFileIds(item),
     }),
@@ -79,6 +81,18 @@ export function sourceOf(
     versions: stored?.versions ?? [],
     ...toStored(),
   };
+}
+
+/** Any edit renews the time of an assignment, so its date is dated by when another one was last seen. */
+function dueSetOf(
+  { dueAt, updatedAt }: Pick<DreloSource, 'dueAt' | 'updatedAt'>,
+  createdAt: string,
+  now: Date,
+  stored?: DreloSource,
+): DreloSource['dueSet'] {
+  if (stored?.dueAt === dueAt) return stored.dueSet ?? { after: '', by: stored.updatedAt };
+  const after = stored ? (stored.submission?.checkedAt ?? stored.updatedAt) : createdAt;
+  return { after, by: Date.parse(updatedAt) < Date.parse(after) ? now.toISOString() : updatedAt };
 }
 
 /** Canvas gives an upload that replaces a file a new id, and names it only to who asks for the chain. */

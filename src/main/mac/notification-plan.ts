@@ -62,7 +62,7 @@ interface DeadlineChange {
   deadline: DreloEvent | null;
 }
 
-/** The confirmed deadlines that have moved or gone, but for those that lie wholly in the past. */
+/** The deadlines that have moved to a confirmed date or gone, but for those that lie wholly in the past. */
 export function changedDeadlines(
   before: DreloEvent[],
   after: DreloEvent[],
@@ -70,14 +70,19 @@ export function changedDeadlines(
   now: number,
 ) {
   const byId = new Map(sources.map((source) => [source.id, source]));
-  const byKey = (events: DreloEvent[]) =>
-    new Map(events.map((event) => [deadlineKey(event, (id) => byId.get(id)), event]));
+  // Of the dates that one deadline may have, the confirmed one counts, or else the first.
+  const byKey = (events: DreloEvent[]) => {
+    const inOrder = [...events.filter(isConfirmed), ...events.filter((event) => !isConfirmed(event))];
+    const keyed = inOrder.map((event) => [deadlineKey(event, (id) => byId.get(id)), event] as const);
+    return new Map(keyed.reverse());
+  };
   const isAhead = (event?: DreloEvent) => event?.date && dueTime(event.date, event.time) > now;
   const current = byKey(after);
 
   return [...byKey(before)].flatMap(([key, old]): DeadlineChange[] => {
     const next = current.get(key);
-    if (!isDeadline(old) || !(isAhead(old) || isAhead(next))) return [];
+    const wasShown = old.kind === 'assignment' && old.date && old.status !== 'cancelled';
+    if (!wasShown || !(isAhead(old) || isAhead(next))) return [];
     const source = byId.get(old.supersedesSourceId ?? old.sourceId);
     const title = next?.title ?? old.title;
     const isRemoved = next ? next.status === 'cancelled' : source?.kind === 'assignment' && !source.dueAt;

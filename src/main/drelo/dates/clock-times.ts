@@ -14,7 +14,7 @@ const hourRangePattern = new RegExp(
   String.raw`(?<![\d:/.])(\d\d?)(?::(\d\d))?\s*(?:[-–—~]|to)\s*(\d\d?)(?::(\d\d))?\s*(${period})`,
   'gi',
 );
-const koreanPattern = /(?:(오전|오후)\s*)?(\d\d?)\s*시(?:\s*(\d\d?)\s*분)?/g;
+const koreanPattern = /(?:(오전|오후)\s*)?(\d\d?)\s*시(?!간)(?:\s*(\d\d?)\s*분)?/g;
 
 /** "4/21 PM 7:00", but not "6 pm 7:00", where it belongs to the hour before it. */
 const leading = (half: string) =>
@@ -25,6 +25,14 @@ const leading = (half: string) =>
 
 /** Other usual ways to write a time, each with what the patterns above can read. */
 const wordings: [RegExp, string][] = [
+  // Midnight belongs to two days, so it proves no time.
+  [
+    /(?:밤|자정)\s*\(?12\s*(?::00|시)(?:\s*\d\d?\s*분)?|\bmidnight\s*\(?12(?::00)?|(?<!\d)12(?::00)?\s*(?:at\s+)?midnight\b/gi,
+    ' ',
+  ],
+  [/(?:새벽|아침)\s*(?=\d)/g, '오전 '],
+  [/(?<=\d)\s*(?:o.clock\s*)?in the morning\b/gi, ' am'],
+  [/(?<=\d)\s*(?:o.clock\s*)?(?:in the (?:afternoon|evening)|at night)\b/gi, ' pm'],
   [/정오|\b(?:12(?::00)?\s*)?noon\b/gi, '12:00'],
   [/(\d\s*시)\s*반(?!드시)/g, '$1 30분'],
   [/(?:저녁|밤)\s*(?=(?:0?[5-9]|1[01])\s*[:시])|낮\s*(?=[1-5]\s*[:시])/g, '오후 '],
@@ -40,6 +48,8 @@ interface Clock {
   hour: number;
   minute: number;
   period?: string;
+  /** "2:00" and "3시" are in the afternoon, where nothing says otherwise. "02:00" isn't. */
+  usual?: string;
 }
 
 export interface ClockRange {
@@ -61,6 +71,8 @@ function clockTime(hour: number, minute: number, period?: string): string {
   return `${twoDigits(hours)}:${twoDigits(minute)}`;
 }
 
+const usualHalf = (hour = '') => (/^[1-6]$/.test(hour) ? 'pm' : undefined);
+
 const isKorean = (period?: string) => period === '오전' || period === '오후';
 
 /** The clock whose four groups begin at `first`. */
@@ -68,11 +80,12 @@ const clockOf = (match: RegExpExecArray, first: number): Clock => ({
   hour: Number(match[first + 1]),
   minute: Number(match[first + 2]),
   period: match[first + 3] ?? match[first],
+  usual: usualHalf(match[first + 1]),
 });
 
 /** "오후 14:00" is common, and means 14:00. */
-function timeOf({ hour, minute, period }: Clock, borrowed?: string): string {
-  const half = period ?? borrowed;
+function timeOf({ hour, minute, period, usual }: Clock, borrowed?: string): string {
+  const half = period ?? borrowed ?? usual;
   return clockTime(hour, minute, isKorean(half) && (hour < 1 || hour > 12) ? undefined : half);
 }
 
@@ -82,11 +95,15 @@ export function calendarRanges(quote: string): ClockRange[] {
     const to = clockOf(match, 5);
     // "오전 11:00~12:15" and "11:00 am - 12:15" end after noon.
     const reachesNoon = /^(?:오전|a)/i.test(from.period ?? '') && from.hour < 12 && to.hour === 12;
+    const start = timeOf(from, to.period);
+    const end = timeOf(to, reachesNoon ? undefined : from.period);
+    // "6:00-7:30" ends in the evening too.
+    const isEvening = !from.period && !to.period && end < start && to.hour < 12;
     return {
       text: match[0],
       index: match.index,
-      start: timeOf(from, to.period),
-      end: timeOf(to, reachesNoon ? undefined : from.period),
+      start,
+      end: isEvening ? timeOf(to, 'pm') : end,
       sharesPeriod: !from.period !== !to.period,
     };
   });
@@ -108,7 +125,7 @@ export function timeInEvidence(time: string, quote: string, ranges = calendarRan
     }) ||
     matchesOf(koreanPattern, rest).some(
       ([, period, hour, minute = 0]) =>
-        timeOf({ hour: Number(hour), minute: Number(minute), period }) === time,
+        timeOf({ hour: Number(hour), minute: Number(minute), period, usual: usualHalf(hour) }) === time,
     )
   );
 }

@@ -15,12 +15,15 @@ const titled = ({ events }: DreloSnapshot, title: string) => events.filter((even
 const LAB = 'Lab report: RC filters';
 
 test.each(['2026-01-01', '2026-02-28', '2026-07-20', '2026-12-31'])(
-  "on %s the semester's dates are all confirmed, and its timetable is filled",
+  "on %s the semester's dates are all settled, and its timetable is filled",
   async (day) => {
     await using student = await openConsentingStudent(new Date(day));
     const { events } = await student.enrol(5);
     const announced = events.filter(({ id }) => !id.startsWith('due:'));
-    expect(announced.map(({ status }) => status)).toEqual(Array(17).fill('confirmed'));
+    expect(announced.map(({ status }) => status).sort()).toEqual([
+      ...Array(3).fill('cancelled'),
+      ...Array(14).fill('confirmed'),
+    ]);
     expect(announced.filter((event) => event.supersedesSourceId)).toHaveLength(4);
     expect(student.database.rows('course_meetings', 'WHERE room IS NOT NULL')).toHaveLength(9);
   },
@@ -65,10 +68,7 @@ test("while the model fails, an edited announcement's date is in doubt; then one
     error: null,
     calendarError: expect.stringContaining('could not be checked'),
   });
-  expect(titled(failed, LAB).map(({ status, date }) => [status, date])).toEqual([
-    ['review', null],
-    ['review', null],
-  ]);
+  expect(titled(failed, LAB)).toMatchObject([{ status: 'review', date: titled(first, LAB)[0]?.date }]);
   for (const title of ['Final exam', 'Problem set 6: Filters']) {
     expect(titled(failed, title)).toEqual(titled(first, title));
   }

@@ -22,6 +22,9 @@ export function assignmentEvents(sources: DreloSource[]): DreloEvent[] {
   });
 }
 
+/** One that the site states, also while an announcement puts it in doubt. */
+export const isSiteDeadline = ({ id }: DreloEvent) => id.startsWith('due:');
+
 /** The source whose deadline an announcement has moved or cancelled. */
 export const replacedSourceId = ({ kind, supersedesSourceId }: DreloEvent) =>
   kind === 'assignment' ? supersedesSourceId : null;

@@ -1,12 +1,11 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { digestJson } from '../../local/digest.ts';
-import { assignmentEvents, replacedSourceId } from './deadlines.ts';
+import type { Claim } from './claims.ts';
+import { isSiteDeadline, replacedSourceId } from './deadlines.ts';
 import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarCache } from './schemas.ts';
-import { isOutdated } from './verify.ts';
+import { weigh } from './weigh.ts';
 
-const DEADLINE_IN_DOUBT =
-  'A previous announcement changed this deadline. The latest sources need verification.';
 const SOURCE_CHANGED = 'The source changed. This schedule needs verification.';
 
 const revisionOf = ({ text, dueAt, updatedAt, available }: DreloSource) =>
@@ -15,40 +14,34 @@ const revisionOf = ({ text, dueAt, updatedAt, available }: DreloSource) =>
 export const sourceRevisions = (sources: DreloSource[]) =>
   Object.fromEntries(sources.map((source) => [source.id, revisionOf(source)]));
 
-function asUnconfirmed({ endTime: _, ...event }: DreloEvent, detail: string): DreloEvent {
-  return {
-    ...event,
-    date: null,
-    time: null,
-    status: event.status === 'cancelled' ? 'cancelled' : 'review',
-    detail,
-  };
-}
-
-/** The events to show before or without the model: what it read earlier holds while its sources are unchanged. */
+/**
+ * The events to show before or without the model: what it read earlier, weighed against the site's present dates.
+ * What a notice said before it was edited is in doubt.
+ */
 export function calendarFallback(sources: DreloSource[], cache: CalendarCache | undefined): DreloEvent[] {
   const byId = new Map(sources.map((source) => [source.id, source]));
-  const earlier = cache?.events.filter(({ id }) => !id.startsWith('due:')) ?? [];
-  const named = new Set(earlier.flatMap((event) => [event.sourceId, event.supersedesSourceId]));
-  const unchanged = new Set(
-    sources
-      .filter((source) => named.has(source.id) && cache?.revisions[source.id] === revisionOf(source))
-      .map(({ id }) => id),
-  );
-  const isStillValid = ({ sourceId, supersedesSourceId }: DreloEvent) =>
-    unchanged.has(sourceId) && (!supersedesSourceId || unchanged.has(supersedesSourceId));
-
-  const deadlines = assignmentEvents(sources).flatMap((deadline) => {
-    const override = earlier.find(
-      (event) => replacedSourceId(event) === deadline.sourceId && !isOutdated(event, deadline),
-    );
-    if (!override) return deadline;
-    return isStillValid(override) ? [] : asUnconfirmed(deadline, DEADLINE_IN_DOUBT);
+  const claims = (cache?.events ?? []).flatMap((event): Claim[] => {
+    // The site's own deadlines are read anew, but not what put one in doubt.
+    if (isSiteDeadline(event) && !event.supersedesSourceId) return [];
+    const source = byId.get(event.sourceId);
+    const isUnchanged = source && cache?.revisions[source.id] === revisionOf(source);
+    const assignment = byId.get(replacedSourceId(event) ?? '');
+    const remembered = isSiteDeadline(event) ? { ...event, date: null, time: null } : event;
+    return [
+      {
+        event: isUnchanged ? remembered : asChanged(remembered),
+        at: Date.parse(source?.updatedAt ?? ''),
+        assignment: assignment?.kind === 'assignment' ? assignment : undefined,
+        isAgreed: true,
+        keepsDate: false,
+      },
+    ];
   });
-  const announced = earlier.map((event) =>
-    isStillValid(event)
-      ? recoverCalendarRange(event, byId.get(event.sourceId))
-      : asUnconfirmed(event, SOURCE_CHANGED),
-  );
-  return [...deadlines, ...announced];
+  return weigh(claims, sources).map((event) => recoverCalendarRange(event, byId.get(event.sourceId)));
 }
+
+const asChanged = (event: DreloEvent): DreloEvent => ({
+  ...event,
+  status: event.status === 'cancelled' ? 'cancelled' : 'review',
+  detail: SOURCE_CHANGED,
+});

@@ -1,9 +1,12 @@
-// What a quote proves: that it stands in its source, and which dates it names.
+// What a quote proves: that it stands in its source, and which days it names.
 import type { DreloSource } from '#contracts/drelo';
 import { singleSpaced, withPlainSigns } from '#shared/plain-words';
 import { matchesOf } from './matches.ts';
 
 const SHORTEST_QUOTE = 6;
+const DAY_MS = 86_400_000;
+const LONGEST_RANGE = 31;
+const LONGEST_DENIAL = 50;
 
 const MONTHS = 'january february march april may june july august september october november december'.split(
   ' ',
@@ -14,12 +17,13 @@ const yearAfter = String.raw`(?:(?:,?\s+|-)(?<year>20\d\d))?`;
 // The hyphen of "10/5-7" stands between two days.
 const afterMonth = String.raw`(?:[./월]|(?<![/월]\s*\d\d?\s*)-)`;
 
-// Several days may share one month: "4월 20일(월), 22일(수)", "April 20 and 22".
+// Several days may share one month: "4월 20일(월), 22일(수)", "4월 13, 20, 27일", "April 20 and 22".
 const nextDay = String.raw`\D{1,15}\d\d?\s*(?:일|\([월화수목금토일]\))`;
-const days = String.raw`(?<days>\d\d?(?!\d|:\d|\s*교시)(?:${nextDay}){0,5})`;
+const listedDay = String.raw`\s?[,·]\s?\d\d?(?=(?:\s?[,·]\s?\d\d?){0,9}\s?일)`;
+const days = String.raw`(?<days>\d\d?(?!\d|:\d|\s*교시)(?:${listedDay}|${nextDay}){0,9})`;
 const englishDay = String.raw`\d\d?(?:st|nd|rd|th)?`;
-const and = String.raw`(?:\s*\([a-z]+\.?\))?\s*(?:,|&|and|to|until|[-–—~])\s*(?:and\s+)?`;
-const englishDays = String.raw`(?<days>${englishDay}(?:${and}${englishDay}(?![\d:/]|\s*[ap]\.?m)){0,5})`;
+const and = String.raw`(?:\s*\([a-z]+\.?\))?\s*(?:,|&|and|to|until|through|[-–—~])\s*(?:and\s+)?`;
+const englishDays = String.raw`(?<days>${englishDay}(?:${and}${englishDay}(?![\d:/]|\s*[ap]\.?m)){0,9})`;
 
 const datePatterns = [
   // It only looks ahead at the day: in "Midterm 1 - 10/21", the day of what seems a date is the date's month.
@@ -28,12 +32,47 @@ const datePatterns = [
   String.raw`\b${englishDays}(?:\s+(?:of\s+)?|-)${monthName}${yearAfter}\b`,
 ].map((pattern) => new RegExp(pattern, 'gi'));
 
+/** Not the year of another date. */
+const yearAlone = new RegExp(
+  String.raw`(?<!\d|\d(?:st|nd|rd|th)?,?\s|(?:${MONTHS.map((name) => name.slice(0, 3)).join('|')})[a-z]*\.?,?\s)20\d\d(?!\d|\s*[-./년]\s*\d)`,
+  'i',
+);
+
+/** Between two days that are named together, and between the first and the last of a range. */
+const [listSign, rangeSign] = [
+  '[-–—~,·&]|부터|및|[와과]|and|to|until|through',
+  '[-–—~]|부터|to|until|through',
+].map(
+  (signs) =>
+    new RegExp(String.raw`^(?:st|nd|rd|th|일)?\s*(?:\([^()]{1,9}\))?\s*(?:${signs})\s*(?:and\s+)?$`, 'i'),
+) as [RegExp, RegExp];
+
+/** "April 29 instead of April 22", "there is no quiz on April 22". */
+const deniedAhead =
+  /\b(?:instead of|rather than|(?:not|no longer)(?: due)?(?: on)?|no(?: [a-z-]+){1,3} on)\s+(?:[a-z]+day,?\s+)?$/i;
+/** "4월 22일이 아니라", "4월 22일에는 퀴즈가 없습니다". */
+const deniedAfter =
+  /^일?\s*(?:\([^()]{1,9}\))?\s*(?:이?\s*(?:대신|아니)|(?:에는|에|엔|은)?\s*(?!변[경동])[^\s,.]{1,20}\s없)/;
+
+/** What the site shows as struck out. A "~~" that only lengthens a friendly word has no letter behind it. */
+const struckOut = /~~(?=[^\s~])[^~]*(?:~[^~]+)*~~/g;
+
 /** Many candidates quote one long syllabus. The store never changes a source in place. */
 const normalTexts = new WeakMap<object, string>();
 /** Quotes mostly come in the order of their source, so the search goes on from the last one. */
 const lastPlaces = new WeakMap<object, number>();
 
-export function quoted(source: Pick<DreloSource, 'title' | 'text'>, quote: string): boolean {
+const number = /\d+/g;
+
+type Text = Pick<DreloSource, 'title' | 'text'>;
+
+function normalText(source: Text): string {
+  const text = normalTexts.get(source) ?? singleSpaced(withPlainSigns(`${source.title}\n${source.text}`));
+  normalTexts.set(source, text);
+  return text;
+}
+
+export function quoted(source: Text, quote: string): boolean {
   if (quote.trim().length < SHORTEST_QUOTE) return false;
   const ahead = source.text.indexOf(quote, lastPlaces.get(source));
   const place = ahead < 0 ? source.text.indexOf(quote) : ahead;
@@ -41,9 +80,30 @@ export function quoted(source: Pick<DreloSource, 'title' | 'text'>, quote: strin
     lastPlaces.set(source, place);
     return true;
   }
-  const text = normalTexts.get(source) ?? singleSpaced(withPlainSigns(`${source.title}\n${source.text}`));
-  normalTexts.set(source, text);
-  return text.includes(singleSpaced(withPlainSigns(quote)));
+  return normalText(source).includes(singleSpaced(withPlainSigns(quote)));
+}
+
+const standingTexts = new WeakMap<object, string | undefined>();
+
+/** The text with blanks for what is struck out. Undefined where nothing is. */
+function standingText(source: Text): string | undefined {
+  if (!standingTexts.has(source)) {
+    const blank = (struck: string) => '\0'.repeat(struck.length);
+    const isStruck = source.text.includes('~~');
+    standingTexts.set(source, isStruck ? normalText(source).replace(struckOut, blank) : undefined);
+  }
+  return standingTexts.get(source);
+}
+
+/** The quote without what its source has struck out, also where the quote begins or ends inside of that. */
+export function standingWords(source: Text, quote: string): string {
+  const words = withPlainSigns(quote);
+  const standing = standingText(source);
+  if (standing === undefined) return words;
+  const wanted = singleSpaced(words);
+  if (standing.includes(wanted)) return words;
+  const place = normalText(source).indexOf(wanted);
+  return standing.slice(place, place + wanted.length).replace(/\0+/g, ' ');
 }
 
 export function validDate(date: string): boolean {
@@ -52,21 +112,77 @@ export function validDate(date: string): boolean {
 }
 
 /** The year that a source means where it writes none: its own, or the next for a month that lies far behind. */
-export function referenceYear({ updatedAt }: DreloSource, date: string): number {
+export function referenceYear({ updatedAt }: Pick<DreloSource, 'updatedAt'>, date: string): number {
   const [year = 0, month = 0] = updatedAt.split('-').map(Number);
   return year + Number(month - Number(date.slice(5, 7)) > 5);
 }
 
 const monthNumber = (name: string) => MONTHS.findIndex((month) => month.startsWith(name.toLowerCase())) + 1;
 
-export function dateInEvidence(date: string, quote: string, referenceYear: number): boolean {
-  const [year, month, day] = date.split('-').map(Number);
-  return datePatterns.some((pattern) =>
-    matchesOf(pattern, quote).some(
-      ({ groups: found = {} }) =>
-        Number(found.year ?? referenceYear) === year &&
-        (found.name ? monthNumber(found.name) : Number(found.month)) === month &&
-        found.days?.match(/\d+/g)?.some((number) => Number(number) === day),
+const twoDigits = (value: number) => String(value).padStart(2, '0');
+
+interface WrittenDay {
+  date: string;
+  start: number;
+  end: number;
+}
+
+/** The days that a quote writes out in one of the ways, each with its place. */
+function daysWritten(pattern: RegExp, quote: string, referenceYear: number): WrittenDay[] {
+  return matchesOf(pattern, quote).flatMap(({ 0: text, index, groups: found = {} }) => {
+    const year = found.year ?? String(referenceYear);
+    // "The midterm of 2025 was on April 22" speaks of no other year.
+    if (!found.year && !quote.includes(year) && yearAlone.test(quote)) return [];
+    const month = twoDigits(found.name ? monthNumber(found.name) : Number(found.month));
+    const written = found.days ?? '';
+    const place = index + (found.name ? text.indexOf(written) : text.length);
+    return matchesOf(number, written).map(({ 0: day, index: inside }, order) => ({
+      date: `${year}-${month}-${twoDigits(Number(day))}`,
+      start: order === 0 ? index : place + inside,
+      end: place + inside + day.length,
+    }));
+  });
+}
+
+export const dateInEvidence = (date: string, quote: string, referenceYear: number) =>
+  datePatterns.some((pattern) => daysWritten(pattern, quote, referenceYear).some((day) => day.date === date));
+
+/** As `dateInEvidence`, but not where the quote names the date only to deny it. */
+export const dateHolds = (date: string, quote: string, referenceYear: number) =>
+  datePatterns.some((pattern) =>
+    daysWritten(pattern, quote, referenceYear).some(
+      ({ start, end, ...day }) =>
+        day.date === date &&
+        !deniedAhead.test(quote.slice(Math.max(0, start - LONGEST_DENIAL), start)) &&
+        !deniedAfter.test(quote.slice(end, end + LONGEST_DENIAL)),
     ),
   );
+
+/**
+ * The days that the quote names in one breath with this one: "4월 13, 20, 27일", "April 20-24". Of a range, also the
+ * weekdays that it doesn't write out.
+ */
+export function daysNamedWith(date: string, quote: string, referenceYear: number): string[] {
+  const rows: string[][] = [];
+  const days = datePatterns.flatMap((pattern) => daysWritten(pattern, quote, referenceYear));
+  let last: WrittenDay | undefined;
+  for (const day of days.sort((one, other) => one.start - other.start)) {
+    const between = last && quote.slice(last.end, day.start);
+    if (last && between !== undefined && listSign.test(between)) {
+      if (rangeSign.test(between)) rows.at(-1)?.push(...weekdaysBetween(last.date, day.date));
+      rows.at(-1)?.push(day.date);
+    } else rows.push([day.date]);
+    last = day;
+  }
+  return rows.find((row) => row.includes(date)) ?? [];
+}
+
+function weekdaysBetween(first: string, last: string): string[] {
+  const count = (Date.parse(last) - Date.parse(first)) / DAY_MS - 1;
+  if (!(count > 0 && count < LONGEST_RANGE)) return [];
+  const days = Array.from(
+    { length: count },
+    (_, index) => new Date(Date.parse(first) + (index + 1) * DAY_MS),
+  );
+  return days.filter((day) => day.getUTCDay() % 6 !== 0).map((day) => day.toISOString().slice(0, 10));
 }

@@ -1,0 +1,121 @@
+// What single sources say, as far as their quotes prove it.
+import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { normalized } from '#shared/plain-words';
+import { digest } from '../../local/digest.ts';
+import { type ClockRange, calendarRanges, timeInEvidence, timesInDigits } from './clock-times.ts';
+import { isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
+import { isNamed } from './naming.ts';
+import { dateHolds, daysNamedWith, quoted, referenceYear, standingWords, validDate } from './quotes.ts';
+import type { Candidate } from './schemas.ts';
+
+/** One event as one source tells it. */
+export interface Claim {
+  event: DreloEvent;
+  /** When its source was written. */
+  at: number;
+  /** The assignment whose deadline it speaks of. */
+  assignment?: DreloSource;
+  /** The model and the words agree on that assignment, so that the claim may replace its deadline. */
+  isAgreed: boolean;
+  /** It gives no date and leaves the known one as it is: a new room, a reminder. */
+  keepsDate: boolean;
+}
+
+export const eventId = (courseId: string, key: string) => `event:${courseId}:${digest(key).slice(0, 20)}`;
+
+/** Whether the site itself states a deadline for it. */
+const hasDeadline = ({ kind, available, dueAt }: DreloSource) =>
+  kind === 'assignment' && available && Boolean(dueAt);
+
+/** Leaves out what quotes no source of the course. */
+export function readClaims(candidates: readonly Candidate[], sources: readonly DreloSource[]): Claim[] {
+  const byId = new Map(sources.map((source) => [source.id, source]));
+  const assignments = sources.filter(hasDeadline);
+  const byTitle = new Map(assignments.map((assignment) => [normalized(assignment.title), assignment]));
+  const claims = candidates.flatMap((candidate): Claim | [] => {
+    const { title, evidence, supersedesSourceId } = candidate;
+    const source = byId.get(candidate.sourceId);
+    // An assignment's own date is known without the model.
+    if (!source?.available || hasDeadline(source) || !quoted(source, evidence)) return [];
+    const event = provenEvent(candidate, source);
+    const keepsDate = !candidate.date && candidate.status === 'confirmed' && !supersedesSourceId;
+    const claim = { event, at: Date.parse(source.updatedAt), keepsDate, isAgreed: false };
+
+    const earlier = byId.get(supersedesSourceId ?? '');
+    if (!earlier || !hasDeadline(earlier)) {
+      const changes = earlier?.courseId === source.courseId && earlier.updatedAt <= source.updatedAt;
+      event.supersedesSourceId = changes ? earlier.id : null;
+      return { ...claim, assignment: byTitle.get(normalized(title)) };
+    }
+    if (isNamed(earlier, title, `${source.title}\n${evidence}`, assignments)) {
+      return { ...claim, assignment: earlier, isAgreed: true };
+    }
+    // A slip of the model must not move another assignment's deadline.
+    return { ...claim, event: { ...event, status: 'review' }, assignment: byTitle.get(normalized(title)) };
+  });
+  return forEachClass(claims, byId);
+}
+
+/** A notice that names several days without class is an event on each, also where the model returns the first alone. */
+function forEachClass(claims: Claim[], sources: Map<string, DreloSource>): Claim[] {
+  const dayOf = ({ sourceId, date }: DreloEvent) => `${sourceId} ${date}`;
+  const known = new Set(claims.flatMap(({ event }) => (event.kind === 'class' ? dayOf(event) : [])));
+  return claims.flatMap((claim) => {
+    const { date, kind, status, sourceId, evidence } = claim.event;
+    const source = sources.get(sourceId);
+    if (!source || !date || kind !== 'class' || status !== 'cancelled') return claim;
+    const days = daysNamedWith(date, standingWords(source, evidence), referenceYear(source, date));
+    const others = days.map((day) => ({ ...claim, event: { ...claim.event, date: day } }));
+    const missing = others.filter(({ event }) => !known.has(dayOf(event)));
+    for (const { event } of missing) known.add(dayOf(event));
+    return [claim, ...missing];
+  });
+}
+
+const isNamedDay = (...day: Parameters<typeof daysNamedWith>) => daysNamedWith(...day).length > 0;
+
+/** The event with the date and time that its quote proves. */
+function provenEvent(candidate: Candidate, source: DreloSource): DreloEvent {
+  const { key, kind, evidence, detail, status } = candidate;
+  const words = standingWords(source, evidence);
+  // "No class on April 20" is what proves a cancellation.
+  const proves = status === 'cancelled' ? isNamedDay : dateHolds;
+  const showsDate = (date: string) => validDate(date) && proves(date, words, referenceYear(source, date));
+  const date = candidate.date && showsDate(candidate.date) ? candidate.date : null;
+  const clocks = timesInDigits(withoutDeniedTimes(words));
+  const ranges = calendarRanges(clocks);
+  const isForeign = isForeignTime(words);
+  const showsTime = (time: string) => !isForeign && timeInEvidence(time, clocks, ranges);
+  const time = candidate.time && showsTime(candidate.time) ? candidate.time : null;
+  const isProven = Boolean(date) === Boolean(candidate.date) && Boolean(time) === Boolean(candidate.time);
+  const stands = isProven && (status === 'cancelled' || (date && !isForeign && !isDoubted(words)));
+  const endTime = time && kind !== 'assignment' && endOf(time, ranges);
+  return {
+    id: eventId(source.courseId, key),
+    courseId: source.courseId,
+    sourceId: source.id,
+    title: titleOf(candidate),
+    date,
+    time,
+    ...(endTime && { endTime }),
+    kind,
+    status: stands ? status : 'review',
+    evidence,
+    detail,
+    supersedesSourceId: null,
+  };
+}
+
+const saysNoClass = /no (?:class|lecture)|cancel|휴강|취소|없|쉬|쉽/i;
+
+/** A student must never take a cancelled class for one that takes place. */
+function titleOf({ title, kind, status, evidence }: Candidate): string {
+  if (kind !== 'class' || status !== 'cancelled' || saysNoClass.test(title)) return title;
+  return `${/[가-힣]/.test(evidence) ? '휴강' : 'No class'}: ${title}`;
+}
+
+/** Undefined when the quote names several ends for this start. */
+function endOf(time: string, ranges: ClockRange[]): string | undefined {
+  const ends = ranges.filter(({ start, end }) => start === time && end > time).map(({ end }) => end);
+  return ends.every((end) => end === ends[0]) ? ends[0] : undefined;
+}

@@ -1,0 +1,197 @@
+/**
+ * Sources in time. A course's dates come from notices that move, doubt and correct each other, while its site shows
+ * deadlines of its own. So each event is told from its oldest source to its newest:
+ *
+ * - The newer source speaks. The site's date counts from when the site began to show it.
+ * - An unknown date never takes the place of a known one: it puts that in doubt.
+ * - Where nothing settles which date holds, both stay in view, for the student to check.
+ */
+import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { seoulDate } from '#shared/seoul';
+import { type Claim, eventId } from './claims.ts';
+import { timeInEvidence, timesInDigits } from './clock-times.ts';
+import { assignmentEvents, isSiteDeadline } from './deadlines.ts';
+import { dateInEvidence, referenceYear } from './quotes.ts';
+
+const CONFLICT = 'Sources give conflicting dates. Open the original announcements to confirm.';
+const IN_DOUBT = 'An announcement puts this date in doubt. Open the original announcement to confirm.';
+
+/** One event, as it stands after the sources read so far. */
+interface Story {
+  /** The date that holds, and beside it any other that might. */
+  events: DreloEvent[];
+  /** When its newest source was written. */
+  at: number;
+}
+
+/** What a source can do to the known date: replace it, put it in doubt, or only stand beside it. */
+type Weight = 'settles' | 'questions' | 'mentions';
+
+/** The site's deadlines, then what the notices tell. */
+export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEvent[] {
+  // By assignment, or by what the model calls the event.
+  const stories = new Map<string, Story[]>();
+  for (const event of assignmentEvents(sources)) stories.set(event.sourceId, [{ events: [event], at: 0 }]);
+  // A later notice may call an event the same without naming the assignment that an earlier one has tied to it.
+  const tied = new Map<string, DreloSource>();
+  for (const { event, assignment, isAgreed } of claims) {
+    if (assignment && isAgreed) tied.set(event.id, assignment);
+  }
+  for (const claim of claims.toSorted((one, other) => one.at - other.at)) {
+    const assignment = tied.get(claim.event.id) ?? claim.assignment;
+    const subject = assignment?.id ?? claim.event.id;
+    const known = stories.get(subject) ?? [];
+    stories.set(subject, known);
+    const isAgreed = tied.has(claim.event.id);
+    const weight = assignment ? weightOf(claim, assignment, isAgreed) : 'settles';
+    if (!weight) continue;
+    const found = assignment ? known[0] : known.find((each) => isAbout(each, claim));
+    const story = found ?? { events: [], at: 0 };
+    if (!found) known.push(story);
+    const event = assignment ? asDeadline(claim.event, assignment) : claim.event;
+    story.events = told(story, { ...claim, event }, weight);
+    story.at = claim.at;
+  }
+  const events = [...stories.values()].flat().flatMap((story) => story.events);
+  const [onSite, announced] = [true, false].map((wanted) =>
+    events.filter((event) => isSiteDeadline(event) === wanted),
+  );
+  return withOwnIds([...(onSite ?? []), ...(announced ?? [])]);
+}
+
+const asDeadline = ({ endTime: _, ...event }: DreloEvent, { id, title }: DreloSource): DreloEvent => ({
+  ...event,
+  title,
+  // An exam that the site lists among its assignments is reminded of like them.
+  kind: 'assignment',
+  supersedesSourceId: id,
+});
+
+/** Undefined for what was written before the site came to show its present date. */
+function weightOf({ event, at }: Claim, assignment: DreloSource, isAgreed: boolean): Weight | undefined {
+  const { after, by } = assignment.dueSet ?? { after: '', by: assignment.updatedAt };
+  if (at < Date.parse(after)) return undefined;
+  const isNewer = at >= Date.parse(by) || namesOldDate(event, assignment);
+  if (isNewer) return isAgreed ? 'settles' : 'questions';
+  return isAgreed ? 'questions' : 'mentions';
+}
+
+/** "Moved from April 20 to April 22", while the site still shows the 20th. */
+function namesOldDate({ date, evidence }: DreloEvent, assignment: DreloSource): boolean {
+  const [deadline] = assignmentEvents([assignment]);
+  const old = deadline?.date;
+  return (
+    Boolean(old && date && date !== old) &&
+    dateInEvidence(old ?? '', evidence, referenceYear(assignment, old ?? ''))
+  );
+}
+
+/** Whether a claim speaks of this event, and not of another that the model calls the same. */
+function isAbout({ events: [known], at }: Story, { event, at: now }: Claim): boolean {
+  if (!known?.date || !event.date || known.date === event.date) return true;
+  if (event.supersedesSourceId === known.sourceId) return true;
+  const isOver = known.date < seoulDate(now);
+  const isListed = at === now && known.evidence === event.evidence;
+  return event.kind !== 'class' && !isOver && !isListed && !haveOtherNumbers(known.title, event.title);
+}
+
+/** "Quiz 1" and "Quiz 2". */
+function haveOtherNumbers(one: string, other: string): boolean {
+  const [numbers = [], others = []] = [one, other].map((title): string[] => title.match(/\d+/g) ?? []);
+  return numbers.length > 0 && others.length > 0 && !numbers.some((number) => others.includes(number));
+}
+
+/** The event's dates after one more source has spoken. */
+function told({ events, at }: Story, claim: Claim, weight: Weight): DreloEvent[] {
+  const [known, ...rivals] = events;
+  const { event } = claim;
+  if (!known) return [event];
+  const isCancelled = event.status === 'cancelled';
+  if (!event.date && !isCancelled) {
+    if (!known.date) return [event];
+    return claim.keepsDate ? [known, ...rivals] : [inDoubt(known, event), ...rivals];
+  }
+  if (isCancelled && weight !== 'settles') return [inDoubt(known, event), ...rivals];
+  if (agree(known, event)) return repeated(known, event, weight);
+  if (weight === 'mentions') return [known, { ...event, status: 'review', supersedesSourceId: null }];
+  if (at === claim.at) return [conflictOf(event)];
+  const isSameDay = !event.date || event.date === known.date;
+  const next = {
+    ...event,
+    date: event.date ?? known.date,
+    time: event.time ?? (isSameDay ? known.time : null),
+  };
+  return weight === 'settles' && event.status !== 'review' ? [next] : [inReview(known), inReview(event)];
+}
+
+/** A source that names no time doesn't contradict one that does. */
+const differ = (one?: string | null, other?: string | null) => Boolean(one && other && one !== other);
+
+const agree = (known: DreloEvent, event: DreloEvent) =>
+  known.date === event.date &&
+  (known.status === 'cancelled') === (event.status === 'cancelled') &&
+  !differ(known.time, event.time) &&
+  !differ(known.endTime, event.endTime);
+
+/** What stands when a newer source names the known date again. */
+function repeated(known: DreloEvent, event: DreloEvent, weight: Weight): DreloEvent[] {
+  if (isSiteDeadline(known)) {
+    if (weight !== 'settles') return [known];
+    if (event.time) return [event];
+    // "At the start of class instead of 23:59" quotes the known time, and doesn't claim it.
+    const isOtherHour =
+      event.status === 'review' || timeInEvidence(known.time ?? '', timesInDigits(event.evidence));
+    return isOtherHour ? [inReview(known), inReview(event)] : [known];
+  }
+  const { time, endTime } = event.time ? event : known;
+  // One source can confirm the day that another leaves in doubt, but not a time that only one of them names.
+  const isSettled = event.status !== 'review' && (known.status !== 'review' || time === event.time);
+  const supersedesSourceId = event.supersedesSourceId ?? known.supersedesSourceId;
+  return [
+    {
+      ...event,
+      time,
+      ...(endTime && { endTime }),
+      status: isSettled ? event.status : 'review',
+      supersedesSourceId,
+    },
+  ];
+}
+
+const inReview = ({ ...event }: DreloEvent): DreloEvent => ({
+  ...event,
+  status: 'review',
+  ...(isSiteDeadline(event) && { detail: IN_DOUBT }),
+});
+
+/** The date that is known, with the words that question it. */
+const inDoubt = (
+  known: DreloEvent,
+  { sourceId, evidence, detail, supersedesSourceId }: DreloEvent,
+): DreloEvent => ({
+  ...known,
+  sourceId,
+  evidence,
+  detail: isSiteDeadline(known) ? IN_DOUBT : detail,
+  status: 'review',
+  supersedesSourceId: supersedesSourceId ?? known.supersedesSourceId,
+});
+
+const conflictOf = ({ endTime: _, ...event }: DreloEvent): DreloEvent => ({
+  ...event,
+  date: null,
+  time: null,
+  status: 'review',
+  detail: CONFLICT,
+});
+
+/** Two events that the model calls the same are told apart by their dates. */
+function withOwnIds(events: DreloEvent[]): DreloEvent[] {
+  const taken = new Set<string>();
+  return events.map((event) => {
+    let { id } = event;
+    while (taken.has(id)) id = eventId(event.courseId, `${id} ${event.date}`);
+    taken.add(id);
+    return id === event.id ? event : { ...event, id };
+  });
+}
