@@ -164,7 +164,12 @@ test("the catalogue's week takes a course by hand, and an unticked course keeps 
   await expect
     .poll(() => swimming.evaluate((shown) => getComputedStyle(shown).backgroundColor))
     .toBe('rgb(219, 39, 119)');
+  await main.getByRole('button', { name: 'Remove course: Signals and Systems' }).click();
+  const question = page.getByRole('alertdialog', { name: 'Remove “Signals and Systems”?' });
+  await question.getByText('deadlines, reminders and sync end').waitFor();
+  await question.getByRole('button', { name: 'Cancel' }).click();
   await main.getByRole('button', { name: 'Remove course: Swimming' }).click();
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Remove' }).click();
   await main.getByText('1 time conflict').waitFor({ state: 'detached' });
   inDatabase(app, (database) => expect(database.rows('folders', 'WHERE course_id IS NULL')).toEqual([]));
 

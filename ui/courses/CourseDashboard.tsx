@@ -29,7 +29,9 @@ export function CourseDashboard({ data, courses, courseId, now }: CourseViewProp
       {(last || !courseId) && (
         <div className={styles.columns}>
           {last && <ContinueStudying file={last} courseTitle={courseTitleOf(last.courseId)} />}
-          {!courseId && <NowNextClassCard courseIds={syncedIds} terms={data.terms} now={now} />}
+          {!courseId && (
+            <NowNextClassCard courseIds={syncedIds} terms={data.terms} events={events} now={now} />
+          )}
         </div>
       )}
       <div className={styles.columns}>

@@ -66,6 +66,7 @@ test('the agenda puts each event where the student looks for it', () => {
     event('in eight days', { date: '2026-04-15' }),
     event('handed in', { date: '2026-04-09', completedAt: earlier }),
     event('called off', { date: '2026-04-10', status: 'cancelled' }),
+    event('no class', { date: '2026-04-11', kind: 'class', status: 'cancelled' }),
     event('undated', { date: null, status: 'review' }),
     event('perhaps in June', { date: '2026-06-10', status: 'review' }),
     event('in May', { date: '2026-05-20' }),
@@ -80,7 +81,7 @@ test('the agenda puts each event where the student looks for it', () => {
   }
   expect(listed('2026-04')).toEqual([
     ['missed in March'],
-    ['today', 'in a week'],
+    ['today', 'no class', 'in a week'],
     ['perhaps in June', 'undated'],
     ['called off', 'handed in', 'at midnight'],
   ]);

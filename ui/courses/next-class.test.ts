@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { TimetableCourse } from '#contracts/services';
+import { event } from '../../test/course-records.ts';
 import { type ClassOccurrence, findCurrentAndNextClass } from './next-class.ts';
 
 const course = (title: string, dayOfWeek: number, startsAt: string, endsAt: string): TimetableCourse => ({
@@ -37,7 +38,7 @@ test.each([
   ['after its last class', '2026-06-15T10:15', [], []],
   ['before the term', '2026-03-01T12:00', [], []],
 ])('the classes on now and next, %s', (_, moment, current, next) => {
-  const found = findCurrentAndNextClass(timetable, synced, spring, inSeoul(moment));
+  const found = findCurrentAndNextClass(timetable, synced, spring, [], inSeoul(moment));
   expect([named(found.current), named(found.next)]).toEqual([current, next]);
 });
 
@@ -48,6 +49,23 @@ test.each([
   [{ ...spring, endsOn: '2026-07-31' }, '2026-07-01', true],
   [undefined, '2026-04-01', false],
 ])('the term %j has classes on %s: %s', (term, day, hasClasses) => {
-  const { next } = findCurrentAndNextClass(timetable, synced, term, inSeoul(`${day}T00:30`));
+  const { next } = findCurrentAndNextClass(timetable, synced, term, [], inSeoul(`${day}T00:30`));
   expect(next.length > 0).toBe(hasClasses);
+});
+
+test.each([
+  ['for the day', { date: '2026-04-13' }, ['Signals 2026-04-20']],
+  ['at its hour', { date: '2026-04-13', time: '08:00' }, ['Signals 2026-04-20']],
+  ['at another hour of the day', { date: '2026-04-13', time: '18:00' }, ['Signals 2026-04-13']],
+  ['in another course', { date: '2026-04-13', courseId: 'Poetry' }, ['Signals 2026-04-13']],
+])('a class that is cancelled %s', (_, fields, next) => {
+  const cancelled = event('no class', { courseId: 'Signals', kind: 'class', status: 'cancelled', ...fields });
+  const found = findCurrentAndNextClass(
+    timetable,
+    ['Signals'],
+    spring,
+    [cancelled],
+    inSeoul('2026-04-13T08:30'),
+  );
+  expect(named([...found.current, ...found.next])).toEqual(next);
 });

@@ -14,7 +14,7 @@ import { dateAndTime, fullDate } from '../date-texts.ts';
 import { needsReview } from '../texts.ts';
 import { EventActionsContext } from './actions.ts';
 import styles from './calendar.module.css';
-import type { CalendarEntry } from './entries.ts';
+import { type CalendarEntry, isCalledOff } from './entries.ts';
 
 const cancelled = text('Cancelled', '취소됨');
 const noDate = text('Date needs review', '날짜 확인 필요');
@@ -44,7 +44,7 @@ export function EventState({ entry }: { entry: CalendarEntry }) {
     <>
       <AssignmentStatusBadge event={entry} assignment={entry.assignment} />
       {entry.status === 'review' && <StateWord tone="warning">{needsReview()}</StateWord>}
-      {entry.status === 'cancelled' && <StateWord>{cancelled()}</StateWord>}
+      {isCalledOff(entry) && <StateWord>{cancelled()}</StateWord>}
     </>
   );
 }

@@ -37,12 +37,15 @@ export function calendarEntries(
   });
 }
 
+/** A class that doesn't take place is news, and its title says so. What else is called off only leaves. */
+export const isCalledOff = ({ status, kind }: DreloEvent) => status === 'cancelled' && kind !== 'class';
+
 /** What the days of the grid show. */
 export function entriesByDay(entries: CalendarEntry[]): Map<string, CalendarEntry[]> {
   const days = new Map<string, CalendarEntry[]>();
   for (const entry of entries) {
-    const { date, status } = entry;
-    if (!date || status === 'cancelled') continue;
+    const { date } = entry;
+    if (!date || isCalledOff(entry)) continue;
     const day = days.get(date);
     if (day) day.push(entry);
     else days.set(date, [entry]);
@@ -60,7 +63,7 @@ export function bucketCalendarEvents(entries: CalendarEntry[], month: string, no
   const presses = ({ assignment }: CalendarEntry) => current && assignment?.urgency === 'urgent';
   const needsReview = ({ status, completedAt }: CalendarEntry) => status === 'review' && !completedAt;
   const isOver = (entry: CalendarEntry) =>
-    entry.isPast || entry.completedAt || isSettled(entry.assignment) || entry.status === 'cancelled';
+    entry.isPast || entry.completedAt || isSettled(entry.assignment) || isCalledOff(entry);
   const near = current ? entries : entries.filter((entry) => !entry.date || inMonth(entry));
   const calm = near.filter((entry) => !presses(entry) && !needsReview(entry));
   return {

@@ -8,6 +8,7 @@ import { useOperation } from '../../data/operation.ts';
 import { isPending, recolorCourse, removeTimetableCourse } from '../../data/timetable.ts';
 import { Button } from '../../kit/Button.tsx';
 import { CourseDot, CourseSwatches } from '../../kit/CourseMark.tsx';
+import { useConfirmation } from '../../kit/confirmation.tsx';
 import { ListRow, SectionTitle } from '../../kit/Page.tsx';
 import { Popover } from '../../kit/Popover.tsx';
 import { toastFailure } from '../../kit/toast.tsx';
@@ -19,6 +20,15 @@ const classColor = text('Class color', '수업 색상');
 const colorNotSaved = text(
   'Couldn’t save the color. Choose it again to retry.',
   '색상을 저장하지 못했어요. 다시 선택해 주세요.',
+);
+const removeQuestion = text('Remove “{title}”?', '“{title}” 수업을 삭제할까요?');
+const removesCourse = text(
+  'It leaves your timetable and your library. Its files stay.',
+  '시간표와 라이브러리에서 수업이 사라져요. 파일은 남아요.',
+);
+const removesSyncedCourse = text(
+  'Its deadlines, reminders and sync end with it. Its files stay in your library.',
+  '이 수업의 마감, 알림, 동기화도 함께 끝나요. 파일은 라이브러리에 남아요.',
 );
 
 function CourseColorPicker({ course }: { course: TimetableCourse }) {
@@ -68,28 +78,24 @@ function CourseColorPicker({ course }: { course: TimetableCourse }) {
   );
 }
 
-function RemoveCourseButton({ course, onRemoved }: { course: TimetableCourse; onRemoved: () => void }) {
-  const { busy, run } = useOperation();
-  const remove = () => removeTimetableCourse(course.id).then(onRemoved, toastFailure);
-  return (
-    <Button
-      variant="ghost"
-      size="xs"
-      className={styles.remove}
-      aria-label={`${m.timetable_remove_course()}: ${course.title}`}
-      disabled={isPending(course)}
-      aria-disabled={busy}
-      // The next row moves under the pointer, where the second half of a double click would remove it too.
-      onClick={({ detail: clicks }) => clicks <= 1 && run(remove)}
-    >
-      {m.timetable_remove()}
-    </Button>
-  );
+interface CourseRowsProps {
+  courses: TimetableCourse[];
+  /** Those that the site keeps in step. */
+  syncedIds: string[];
 }
 
-export function CourseRows({ courses }: { courses: TimetableCourse[] }) {
+export function CourseRows({ courses, syncedIds }: CourseRowsProps) {
   const section = useRef<HTMLElement>(null);
-  const keepFocus = () => section.current?.focus({ preventScroll: true });
+  const { ask, dialog } = useConfirmation();
+  const askToRemove = ({ id, title }: TimetableCourse) =>
+    ask({
+      title: removeQuestion({ title }),
+      description: syncedIds.includes(id) ? removesSyncedCourse() : removesCourse(),
+      confirmLabel: m.timetable_remove(),
+      destructive: true,
+      run: () => removeTimetableCourse(id).catch(toastFailure),
+      focusAfter: section,
+    });
   return (
     <section ref={section} tabIndex={-1} aria-label={common.courses()} className={styles.courses}>
       <SectionTitle>{common.courses()}</SectionTitle>
@@ -100,9 +106,21 @@ export function CourseRows({ courses }: { courses: TimetableCourse[] }) {
           start={<CourseColorPicker course={course} />}
           name={course.title}
           detail={course.meetings.map(meetingText).join(', ')}
-          end={<RemoveCourseButton course={course} onRemoved={keepFocus} />}
+          end={
+            <Button
+              variant="ghost"
+              size="xs"
+              className={styles.remove}
+              aria-label={`${m.timetable_remove_course()}: ${course.title}`}
+              disabled={isPending(course)}
+              onClick={() => askToRemove(course)}
+            >
+              {m.timetable_remove()}
+            </Button>
+          }
         />
       ))}
+      {dialog}
     </section>
   );
 }

@@ -13,13 +13,14 @@ import { Page, PageHeader } from '../../kit/Page.tsx';
 import { Waiting } from '../../kit/Waiting.tsx';
 import { CourseNotices } from '../CourseNotices.tsx';
 import { useCourseData } from '../course-data.ts';
+import { ALL_TERMS, syncedCourses } from '../course-records.ts';
 import { TermMenu } from '../TermMenu.tsx';
 import { CourseRows } from './CourseRows.tsx';
 import { ManualCourseForm } from './ManualCourseForm.tsx';
 import { TimetableGrid } from './TimetableGrid.tsx';
 import styles from './timetable.module.css';
 
-function Timetable({ termId }: { termId: string }) {
+function Timetable({ termId, syncedIds }: { termId: string; syncedIds: string[] }) {
   const timetable = timetableOf(termId);
   const { value, error } = useResource(timetable);
   if (value === null) return <EmptyState icon={<SquareChartGantt />}>{m.timetable_unavailable()}</EmptyState>;
@@ -42,7 +43,7 @@ function Timetable({ termId }: { termId: string }) {
         <TimetableGrid courses={courses} />
       </div>
       <div>
-        {courses.length > 0 && <CourseRows courses={courses} />}
+        {courses.length > 0 && <CourseRows courses={courses} syncedIds={syncedIds} />}
         <ManualCourseForm termId={termId} />
       </div>
     </div>
@@ -76,7 +77,9 @@ export function TimetablePage() {
           />
         )}
       </PageHeader>
-      {termId && <Timetable termId={termId} />}
+      {termId && (
+        <Timetable termId={termId} syncedIds={syncedCourses(data.records, ALL_TERMS).map(({ id }) => id)} />
+      )}
       {!data &&
         (loadError ? <CourseNotices loadError={loadError} /> : <Waiting label={m.timetable_loading()} />)}
     </Page>
