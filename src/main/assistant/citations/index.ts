@@ -8,7 +8,7 @@ export {
   numberMarker,
   singleReferences,
 } from './format.ts';
-export { responseLocale } from './language.ts';
+export { languageOf, responseLocale } from './language.ts';
 export { answerUrls, urlsStandIn } from './links.ts';
 export {
   announcementCitations,

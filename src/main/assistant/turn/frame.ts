@@ -7,11 +7,11 @@ import {
 } from '#contracts/assistant';
 import { cutText } from '#shared/plain-words';
 import { type RequestContext, requestContext } from '../../local/request-context.ts';
-import { responseLocale } from '../citations/index.ts';
+import { languageOf } from '../citations/index.ts';
 import type { AssistantParts, AssistantQuestion } from '../parts.ts';
 import { hintTitle, requestedTools, selectedCourseIds } from '../plan/index.ts';
 import { msSince, report } from '../progress.ts';
-import { assistantAppFacts } from '../sources/index.ts';
+import { assistantAppFacts, documentsOfCourses } from '../sources/index.ts';
 import { lookupKey, newLookups, newTiming, queryOf, type Round, type Step, type Turn } from '../state.ts';
 
 const HISTORY_TURNS = 6;
@@ -52,11 +52,16 @@ function openTurn(parts: AssistantParts, asked: AssistantQuestion): Turn {
     .rows('courses')
     .map(({ id, title }) => ({ id, title: title.slice(0, 240), inSelectedScope: allowed.has(id) }))
     .sort((one, other) => Number(other.inSelectedScope) - Number(one.inSelectedScope));
+  const titles = [
+    ...catalogue.map(({ title }) => title),
+    ...documentsOfCourses(parts, selection.courses).map(({ title }) => title),
+    ...parts.store.sourceTitles([...allowed]).map(({ title }) => title),
+  ];
   const lastCitations = turns.slice(-2).flatMap(({ answer }) => answer.citations);
   return {
     ...asked,
     parts,
-    locale: responseLocale(asked.question, asked.locale),
+    locale: languageOf([...turns.slice(-HISTORY_TURNS), asked], asked.locale, titles),
     uiLocale: asked.locale,
     started,
     selection,

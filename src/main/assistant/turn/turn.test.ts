@@ -72,6 +72,17 @@ describe('an answer from records', () => {
   });
 });
 
+test('how much an exam counts is read from the syllabus', async () => {
+  const { text, citations } = await inCourse(signals).ask('How much does the midterm count for the grade?');
+  expect(text).toContain('two midterms 15 % each');
+  expect(citations.map(({ sourceId }) => sourceId)).toEqual([expect.stringContaining('syllabus')]);
+});
+
+test('a Korean question that names an English course is answered in Korean', async () => {
+  const { text } = await chat().ask('Signals and Systems 과제 마감 언제야?');
+  expect(text).toMatch(/^아직 제출하지 않은 과제예요/);
+});
+
 describe('further rounds', () => {
   const search = (query: string) => ({ decision: 'retrieve', tools: ['search_announcements'], query });
   const lacks = (query: string) => ({ ...search(query), gap: 'the room', text: '' });

@@ -47,12 +47,12 @@ export async function checkAnswer(
 }
 
 function reviewOf(turn: TutorTurn, { items }: TutorEvidence, answer: AssistantAnswerRecord) {
-  const { model, question, history, context, document } = turn;
+  const { model, question, history, context, document, locale } = turn;
   return verifyDraft(
     model,
     {
       question,
-      locale: context.locale,
+      locale,
       scope: { kind: 'document', id: document.id },
       history,
       needs: [],

@@ -1,5 +1,6 @@
 import type { AssistantAttachment } from '#contracts/assistant';
 import type { Row } from '#contracts/tables';
+import type { Locale } from '#messages/text';
 import type { RequestContext } from '../../local/request-context.ts';
 import type { Model } from '../../model/index.ts';
 import type { TutorProgress } from './progress.ts';
@@ -11,6 +12,8 @@ export interface TutorTurn {
   context: RequestContext;
   sources: TutorSources;
   progress: TutorProgress;
+  /** The language of the answer; that of the context is the app's. */
+  locale: Locale;
   document: Row<'documents'>;
   question: string;
   page: number;

@@ -80,7 +80,7 @@ function request(turn: TutorTurn, evidence: TutorEvidence, actions: Action[]) {
   const toolsAllowed = actions.length > 1;
   return {
     telemetryLabel: toolsAllowed ? 'tutor-turn' : 'tutor-answer',
-    system: tutorInstruction(toolsAllowed, turn.context.locale),
+    system: tutorInstruction(toolsAllowed, turn.locale),
     messages: [{ role: 'user' as const, content: content(turn, evidence, actions) }],
     onStructuredRetry: () => turn.progress.revise(),
   };

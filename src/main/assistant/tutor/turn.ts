@@ -33,8 +33,8 @@ export async function runTutorTurn(turn: TutorTurn): Promise<AssistantAnswerReco
   evidence.feedback = tutorFeedback.correction(first.message);
   const second = await checkAnswer(turn, evidence, await generateAnswer(turn, evidence)).catch(asProblem);
   if (!(second instanceof CitationValidationError)) return second;
-  const scope = evidence.lookup ? thisFileAndCourse() : thisFile();
-  return { text: tutorUnverifiedReply({ scope }), citations: [], lastSyncedAt: null };
+  const scope = (evidence.lookup ? thisFileAndCourse : thisFile)({}, turn);
+  return { text: tutorUnverifiedReply({ scope }, turn), citations: [], lastSyncedAt: null };
 }
 
 function asProblem(error: unknown): CitationValidationError {

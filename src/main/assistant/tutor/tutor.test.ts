@@ -137,7 +137,7 @@ describe('a question to the tutor', () => {
   ])('never shows %j', async (reply, problem) => {
     const { ask, willReply, calls } = await openTutor();
     willReply(reply, reply);
-    expect((await ask('Why?', {}, 'ko'))?.answer.text).toMatch(/^이 파일에서 답을 확인하지 못했어요/);
+    expect((await ask('왜?', {}, 'en'))?.answer.text).toMatch(/^이 파일에서 답을 확인하지 못했어요/);
     expect(calls()[1]?.input.feedback).toContain(problem);
   });
 

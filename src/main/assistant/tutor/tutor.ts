@@ -11,6 +11,7 @@ import type { Row } from '#contracts/tables';
 import { abortable } from '#shared/abortable';
 import { cutText } from '#shared/plain-words';
 import { type RequestContext, requestContext } from '../../local/request-context.ts';
+import { languageOf } from '../citations/index.ts';
 import type { AssistantParts } from '../parts.ts';
 import { TutorHistory } from './history.ts';
 import { TutorProgress } from './progress.ts';
@@ -91,16 +92,18 @@ export class Tutor {
   async #answer(asked: Asked, document: Row<'documents'>, context: RequestContext, progress: TutorProgress) {
     const { question, attachment, conversationId = '' } = asked;
     progress.add('planning', tutorStatusCopy.drafting());
+    const turns = this.#history.history(document.id, conversationId, REMEMBERED_TURNS);
     const answer = await runTutorTurn({
       model: this.#parts.model,
       context,
       sources: new TutorSources(this.#parts, document, context.signal),
       progress,
+      locale: languageOf([...turns, asked], context.locale, [document.title]),
       document,
       question,
       page: attachment?.page ?? asked.page ?? 1,
       attachment,
-      history: this.#history.history(document.id, conversationId, REMEMBERED_TURNS).map((turn) => ({
+      history: turns.map((turn) => ({
         question: cutText(turn.question, 0, 4000),
         answer: cutText(turn.answer.text, 0, 2400),
       })),

@@ -13,15 +13,21 @@ interface Assignment {
   submissionStatus: string;
 }
 
+interface Notice {
+  sourceId: string;
+  kind: string;
+  title: string;
+  courseTitle: string;
+  text: string;
+}
+
 interface RecordInput {
   question: string;
   now: string;
   tools: {
     read_schedule?: { assignments: { assignments: Assignment[] } };
     read_assignments?: { assignments: Assignment[] };
-    search_announcements?: {
-      announcements: { sourceId: string; title: string; courseTitle: string; text: string }[];
-    };
+    search_announcements?: { announcements: Notice[] };
   };
 }
 
@@ -47,12 +53,16 @@ export function answerFromRecords({ question, now, tools }: RecordInput, languag
   const nothing = { decision: 'unavailable', text: say.nothing };
   const notices = tools.search_announcements?.announcements;
   if (notices) {
-    const lines = closest(
-      question,
-      notices,
-      ({ title, courseTitle, text }) => `${courseTitle} ${title} ${text}`,
-    )
-      .slice(0, 2)
+    const isAboutGrades = /\bgrad(?:e|ing)\b|평가|비중|반영/i.test(question);
+    const relevant = isAboutGrades
+      ? notices.flatMap(weightsIn)
+      : closest(
+          question,
+          notices.filter(({ kind }) => kind === 'announcement'),
+          ({ title, courseTitle, text }) => `${courseTitle} ${title} ${text}`,
+        );
+    const lines = relevant
+      .slice(0, isAboutGrades ? 5 : 2)
       .map(
         ({ courseTitle, text, sourceId }) =>
           `**${courseTitle}**: ${text.replace(/\s+/g, ' ')} [[record:${sourceId}]]`,
@@ -78,6 +88,12 @@ export function answerFromRecords({ question, now, tools }: RecordInput, languag
     decision: 'answer',
     text: `${opening}\n\n${open.map((one) => `- ${deadline(one, language)}`).join('\n')}`,
   };
+}
+
+/** A syllabus, with no more than its line on how the parts of the grade count. */
+function weightsIn(notice: Notice): Notice[] {
+  const text = notice.text.split('\n').find((line) => line.includes('%'));
+  return notice.kind === 'syllabus' && text ? [{ ...notice, text }] : [];
 }
 
 function deadline({ title, courseTitle, dueAt, sourceId }: Assignment, language: Asked['language']): string {
