@@ -15,6 +15,8 @@ interface InkLayerProps {
   size: Size;
   tool: ToolName;
   strokes: Stroke[];
+  /** The stored strokes are among them. */
+  isLoaded: boolean;
   selectedId: string | undefined;
   nextTurn(): Promise<void>;
 }
@@ -92,17 +94,17 @@ function useToolEvents({ editor, page, size }: InkLayerProps, showLive: Press['s
 }
 
 /** A full page is outlined beside this thread's work, so that scrolling to it stays smooth. */
-function useOutlines({ strokes, nextTurn }: InkLayerProps): boolean {
-  const [isOutlined, setOutlined] = useState(() => strokes.every(hasShape));
+function useOutlined({ strokes, isLoaded, nextTurn }: InkLayerProps): Stroke[] {
+  const [isOutlined, setOutlined] = useState(() => isLoaded && strokes.every(hasShape));
   useEffect(() => {
-    if (isOutlined) return;
+    if (isOutlined || !isLoaded) return;
     const wanted = new AbortController();
     nextTurn()
       .then(() => (wanted.signal.aborted ? undefined : outlineAhead(strokes)))
       .then(() => wanted.signal.aborted || setOutlined(true));
     return () => wanted.abort();
-  }, [strokes, isOutlined, nextTurn]);
-  return isOutlined;
+  }, [strokes, isLoaded, isOutlined, nextTurn]);
+  return isOutlined ? strokes : strokes.filter(hasShape);
 }
 
 const StrokePath = memo(({ stroke }: { stroke: Stroke }) => (
@@ -111,7 +113,7 @@ const StrokePath = memo(({ stroke }: { stroke: Stroke }) => (
 
 export const InkLayer = memo(function InkLayer(props: InkLayerProps) {
   const { size, tool, strokes, selectedId } = props;
-  const isOutlined = useOutlines(props);
+  const outlined = useOutlined(props);
   const selected = strokes.find(({ id }) => id === selectedId);
   const sheet = { viewBox: `0 0 ${size.width} ${size.height}`, preserveAspectRatio: 'none' };
   const livePath = useRef<SVGPathElement>(null);
@@ -133,7 +135,9 @@ export const InkLayer = memo(function InkLayer(props: InkLayerProps) {
         {...events}
       >
         <g transform={SHAPE_SCALE}>
-          {isOutlined && strokes.map((stroke) => <StrokePath key={stroke.id} stroke={stroke} />)}
+          {outlined.map((stroke) => (
+            <StrokePath key={stroke.id} stroke={stroke} />
+          ))}
         </g>
         {selected && <rect className={styles.frame} {...boundsOf(selected.points, 6 + selected.size / 2)} />}
       </svg>

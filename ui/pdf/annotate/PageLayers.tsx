@@ -28,9 +28,13 @@ interface PageLayersProps extends DrawnPage {
   onCapture: ((capture: ScreenshotCapture) => void) | undefined;
 }
 
-/** A page has no layers to write on before its stored marks are there. */
+/**
+ * Everything that lies on a page, from the bottom to the top. The student can write before the stored marks are there:
+ * these then come in below.
+ */
 export const PageLayers = memo(function PageLayers(props: PageLayersProps) {
-  const { open, page, nextTurn } = props;
+  const { open, page, size, scale, nextTurn, findMatch, onSelectionAction, onCapture } = props;
+  const { doc, editor } = open;
   const isLoaded = useEditor(open.editor, (state) => !state.unloadedPages.includes(page));
   useEffect(() => {
     if (isLoaded) return;
@@ -40,13 +44,6 @@ export const PageLayers = memo(function PageLayers(props: PageLayersProps) {
       .catch((error) => toast.error(notLoaded({ page, error: describeActionError(error) })));
     return () => wanted.abort();
   }, [open, page, isLoaded, nextTurn]);
-  return isLoaded && <LoadedLayers {...props} />;
-});
-
-/** Everything that lies on a page, from the bottom to the top. */
-function LoadedLayers(props: PageLayersProps) {
-  const { open, page, size, scale, nextTurn, findMatch, onSelectionAction, onCapture } = props;
-  const { doc, editor } = open;
   const marks = useEditor(editor, (state) => marksOn(state.annotations, page));
   const tool = useEditor(editor, (state) => state.tool);
   const selectedId = useEditor(editor, ({ selection }) =>
@@ -84,7 +81,7 @@ function LoadedLayers(props: PageLayersProps) {
         onRemove={(id) => changeHighlights(highlights.remove(id))}
         onDeselect={() => editor.deselect()}
       />
-      <InkLayer {...{ editor, page, size, tool, selectedId, nextTurn }} strokes={marks.strokes} />
+      <InkLayer {...{ editor, page, size, tool, selectedId, nextTurn, isLoaded }} strokes={marks.strokes} />
       {marks.texts.length > 0 && (
         <div className={styles.texts} data-tool={tool}>
           <div style={{ width: size.width, height: size.height, scale, '--scale': scale }}>
@@ -101,4 +98,4 @@ function LoadedLayers(props: PageLayersProps) {
       {onCapture && <ScreenshotRegionLayer {...{ doc, page, size, marks, onCapture }} />}
     </>
   );
-}
+});

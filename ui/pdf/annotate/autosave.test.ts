@@ -14,6 +14,7 @@ function start() {
   const onError = vi.fn();
   const autosaver = createAnnotationAutosaver({
     stored: new Map([[9, note('old')]]),
+    complete: async () => {},
     async save(page, marks) {
       await disk.ready;
       if (disk.refuses.has(page)) throw new Error('Disk full');

@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { Stroke } from '#core/schemas/annotations';
+import { EMPTY_PAGE_ANNOTATIONS, type Stroke } from '#core/schemas/annotations';
 import { marksOn, strokes, texts } from '../marks/index.ts';
 import { AnnotationEditor } from './editor.ts';
 
@@ -104,6 +104,19 @@ describe('undo', () => {
     editor.redo();
     expect(written()).toEqual(['안녕하세요']);
   });
+});
+
+test('stored marks that come late lie below what was written meanwhile, and no undo takes them away', () => {
+  const editor = new AnnotationEditor(new Map(), [1]);
+  const drawn = () => marksOn(editor.state.annotations, 1).strokes.map(({ id }) => id);
+  editor.beginStep();
+  editor.changePage(1, strokes.add(stroke('early')));
+  editor.addStoredPage(1, { ...EMPTY_PAGE_ANNOTATIONS, strokes: [stroke('stored')] });
+  expect(drawn()).toEqual(['stored', 'early']);
+  editor.undo();
+  expect(drawn()).toEqual(['stored']);
+  editor.redo();
+  expect(drawn()).toEqual(['stored', 'early']);
 });
 
 test.each<[string, (editor: AnnotationEditor) => void]>([

@@ -2,6 +2,7 @@ import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotat
 import {
   clamp,
   isBlank,
+  joinMarks,
   type MarkStyle,
   marksOn,
   type PageChange,
@@ -25,7 +26,7 @@ export interface AnnotationSelection {
 
 export interface EditorState {
   annotations: DocumentAnnotations;
-  /** Their marks are stored, but not in `annotations` yet. They can't be changed until they are. */
+  /** Their stored marks are still to come. Until then, `annotations` holds only what was written on them since. */
   unloadedPages: number[];
   tool: ToolName;
   color: string;
@@ -98,12 +99,15 @@ export class AnnotationEditor {
     for (const listener of this.#listeners) listener();
   }
 
-  /** Adds the marks of a page that has loaded. This is no change, so there is nothing to save or undo. */
+  /**
+   * Puts the marks of a page that has loaded under what was written on it meanwhile. This is no change, so there is
+   * nothing to undo.
+   */
   addStoredPage(page: number, marks: PageAnnotations): void {
     const { annotations, unloadedPages } = this.#state;
     this.#history.addStoredPage(page, marks);
     this.#set({
-      annotations: new Map(annotations).set(page, marks),
+      annotations: new Map(annotations).set(page, joinMarks(marks, marksOn(annotations, page))),
       unloadedPages: unloadedPages.filter((other) => other !== page),
     });
   }
@@ -116,9 +120,7 @@ export class AnnotationEditor {
   }
 
   #changed(page: number, change: PageChange): DocumentAnnotations | undefined {
-    const { annotations, unloadedPages } = this.#state;
-    if (unloadedPages.includes(page))
-      throw new Error('A change to an unloaded page would replace its marks.');
+    const { annotations } = this.#state;
     const before = marksOn(annotations, page);
     const after = change(before);
     return sameMarks(before, after) ? undefined : new Map(annotations).set(page, after);

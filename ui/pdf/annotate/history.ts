@@ -1,5 +1,5 @@
 import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
-import { changedPages } from '../marks/index.ts';
+import { changedPages, joinMarks, marksOn } from '../marks/index.ts';
 
 const DEPTH = 50;
 
@@ -22,9 +22,10 @@ export class AnnotationHistory {
     this.#pending = current;
   }
 
-  /** Adds the marks to every earlier state as well: otherwise an undo would erase them. */
+  /** Puts the marks under every earlier state as well: otherwise an undo would erase them. */
   addStoredPage(page: number, marks: PageAnnotations): void {
-    const withPage = (snapshot: DocumentAnnotations) => new Map(snapshot).set(page, marks);
+    const withPage = (snapshot: DocumentAnnotations) =>
+      new Map(snapshot).set(page, joinMarks(marks, marksOn(snapshot, page)));
     this.#undo = this.#undo.map(withPage);
     this.#redo = this.#redo.map(withPage);
     this.#pending &&= withPage(this.#pending);

@@ -64,9 +64,24 @@ function startAutosave(
   documentId: string,
   onSaved: (pages: number[]) => void,
 ) {
+  const isUnloaded = (page: number) => editor.state.unloadedPages.includes(page);
+
+  async function loadPage(page: number): Promise<void> {
+    const stored = isUnloaded(page) && (await storage.loadAnnotations(documentId, page));
+    if (!stored || !isUnloaded(page)) return; // another load was quicker, and the student may have written since
+    const marks = texts.removeWhere(isBlank)(stored);
+    autosaver.addStoredPage(page, marks);
+    editor.addStoredPage(page, marks);
+  }
+
   const autosaver = createAnnotationAutosaver({
     stored: editor.content,
-    save: (page, marks) => storage.saveAnnotations(documentId, page, marks),
+    complete: (pages) => Promise.allSettled(pages.map(loadPage)),
+    async save(page, marks) {
+      if (isUnloaded(page))
+        throw new Error('These marks would replace the stored ones, which could not be loaded.');
+      await storage.saveAnnotations(documentId, page, marks);
+    },
     prepare: (page, marks) => storage.prepareSave(page, marks),
     isDrawing: () => editor.hasGesture,
     settle: () => editor.settle(),
@@ -77,14 +92,7 @@ function startAutosave(
   editor.subscribe(() => autosaver.update(editor.content));
   const unregister = registerPendingSave(autosaver.flushOrThrow, autosaver.hasUnsaved);
   return {
-    async loadPage(page: number) {
-      const isUnloaded = () => editor.state.unloadedPages.includes(page);
-      const stored = isUnloaded() && (await storage.loadAnnotations(documentId, page));
-      if (!stored || !isUnloaded()) return; // another load was quicker, and the student may have written since
-      const marks = texts.removeWhere(isBlank)(stored);
-      autosaver.addStoredPage(page, marks);
-      editor.addStoredPage(page, marks);
-    },
+    loadPage,
     stop() {
       unregister();
       storage.flushAnnotationSaves(documentId, autosaver.flush);

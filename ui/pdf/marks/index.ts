@@ -4,7 +4,7 @@ export { highlight, highlightShape } from './highlight/index.ts';
 export { hasShape, ink, keepOutline, shiftStroke, strokeIsNear, strokeShape } from './ink/index.ts';
 export { strokeOutline } from './ink/outline.ts';
 export type { MarkStyle } from './kind.ts';
-export { changedPages, drawMarks, marksOn, sameMarks } from './page.ts';
+export { changedPages, drawMarks, joinMarks, marksOn, sameMarks } from './page.ts';
 export { fillShape, SHAPE_UNITS, type Shape } from './shape.ts';
 export { clampTextBoxPosition, isBlank, TEXT_SIZE_OPTIONS, textBoxLimits, textBoxWidth } from './text/box.ts';
 export { loadFonts, textBox } from './text/index.ts';

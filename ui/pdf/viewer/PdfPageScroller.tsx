@@ -59,6 +59,11 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
       resumePage: latest().resumePage,
       draw: (view) => pictures.show(view),
       onView: (view) => setView((old) => (isSameView(old, view) ? old : view)),
+      onPress: (view) =>
+        flushSync(() => {
+          setColumn(newColumn);
+          setView(view);
+        }),
       onWheelZoom: (pixels) => flushSync(() => latest().onWheelZoom(pixels)),
       onCurrentPage: (page) => latest().onCurrentPageChange(page),
       onFollowedPage: (page) => latest().onStudyPageChange?.(page),

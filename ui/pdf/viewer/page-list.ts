@@ -29,6 +29,8 @@ interface PageListOptions {
   draw(view: PageListView): Promise<unknown>;
   /** Called with the same pages, to render the layers on their pictures. */
   onView(view: PageListView): void;
+  /** As `onView`, but the layers must be there when this returns: the student is about to write on one. */
+  onPress(view: PageListView): void;
   /** The new zoom must be in the layout, and measured, when this returns. */
   onWheelZoom(pixels: number): void;
   onCurrentPage(page: number): void;
@@ -81,7 +83,7 @@ export class PageList {
     const { signal } = this.#life;
     area.addEventListener('scroll', () => this.#scrolled(), { passive: true, signal });
     area.addEventListener('wheel', (event) => this.#wheeled(event), { passive: false, signal });
-    area.addEventListener('pointerdown', () => this.#endFollow(), { capture: true, signal });
+    area.addEventListener('pointerdown', (event) => this.#pressed(event), { capture: true, signal });
     area.addEventListener('keydown', ({ key }) => SCROLL_KEYS.has(key) && this.#endFollow(), { signal });
     // In device pixels, so that it tells of a move to another display too.
     this.#sizes.observe(area, { box: 'device-pixel-content-box' });
@@ -187,6 +189,20 @@ export class PageList {
     this.#onFollowEnd = undefined;
     this.#glider.cancel();
     onFollowEnd?.();
+  }
+
+  /** A page's layers come a moment after the page. A press that is quicker has them come at once, and is theirs. */
+  #pressed(event: PointerEvent): void {
+    this.#endFollow();
+    const { target, clientX, clientY } = event;
+    const isBare = target instanceof Element && target.matches('[data-page], [data-page] > canvas');
+    if (!isBare) return;
+    this.measure();
+    this.#options.onPress({ ...this.#drawn, pageWidth: this.column.pageWidth });
+    const layer = document.elementFromPoint(clientX, clientY);
+    if (!layer || layer === target) return;
+    event.stopPropagation();
+    layer.dispatchEvent(new PointerEvent(event.type, event));
   }
 
   #scrolled(): void {
