@@ -13,7 +13,7 @@ import { tmpdir } from 'node:os';
 import { basename, dirname, join } from 'node:path';
 import { buffer } from 'node:stream/consumers';
 import { PDFDocument, PDFHexString } from '@cantoo/pdf-lib';
-import { describe, expect, onTestFinished, test, vi } from 'vitest';
+import { assert, describe, expect, onTestFinished, test, vi } from 'vitest';
 import * as hostile from '../../../../test/pdfs/hostile.ts';
 import * as made from '../../../../test/pdfs/index.ts';
 import { appearance, notes, png } from '../../../../test/pdfs/marks.ts';
@@ -502,6 +502,16 @@ test('a peek shows what a read would, and leaves a file that another app has cha
   expect(await peek()).toBeUndefined();
   expect(everything()).toEqual(before);
   expect(await lecture.read()).toMatchObject({ externalChanges: true, markedPages: [] });
+});
+
+test('a lecture that is marked while it is still being sent arrives whole', async () => {
+  const lecture = await lectureOf(made.lecturePdf({ pages: 2, megabytes: 3 }));
+  await lecture.save(1, notes('first'));
+  const { bytes } = (await lecture.store.pdfs.peek(lecture.id, 1)) ?? assert.fail();
+  const { value: openingPage } = await bytes.next();
+  expect(openingPage).toBeDefined();
+  for (const page of [1, 2]) await lecture.save(page, notes('second'));
+  expect(sha256(await buffer(bytes))).toBe(sha256(lecture.original));
 });
 
 test('a peek notices a change that another program has made without a trace in size and time', async () => {
