@@ -1,6 +1,6 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
-import { delimiter, join } from 'node:path';
+import { delimiter, dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { openExternal } from './system-programs.ts';
 
@@ -32,4 +32,36 @@ test('without a program that opens files, a failure says so', async () => {
   vi.stubEnv('PATH', '');
   onTestFinished(() => void vi.unstubAllEnvs());
   await expect(openExternal('https://lms.example/')).rejects.toMatchObject({ code: 'notOpened' });
+});
+
+test.each([
+  [['Google Chrome'], 'Google Chrome', 'Google Chrome', '-na {apps}/Google Chrome.app --args'],
+  [['Google Chrome', 'Chromium'], 'Google Chrome', 'Chromium', ''],
+  [['Google Chrome', 'Chromium'], 'Chromium', 'Google Chrome', ''],
+  [['Brave Browser', 'Google Chrome'], 'Safari', 'Brave Browser', ''],
+])('of %j, with links opening in %s, the window is %s', async (installed, own, window, options) => {
+  installOpener(`echo "$*" > "$0.asked"`);
+  const home = mkdtempSync(join(tmpdir(), 'mac-'));
+  const apps = join(home, 'Applications');
+  const programOf = (name: string) => join(apps, `${name}.app/Contents/MacOS/${name}`);
+  for (const name of installed) {
+    mkdirSync(dirname(programOf(name)), { recursive: true });
+    writeFileSync(programOf(name), '', { mode: 0o755 });
+  }
+  writeFileSync(join(home, 'osascript'), `#!/bin/sh\necho '/Applications/${own}.app'`, { mode: 0o755 });
+  const [opener = ''] = (process.env.PATH ?? '').split(delimiter);
+  vi.stubEnv('PATH', home + delimiter + process.env.PATH);
+  vi.stubEnv('HOME', home);
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'darwin' } }));
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    rmSync(home, { recursive: true });
+  });
+  vi.resetModules(); // the student's browser is asked for once
+  const { findBrowser } = await import('./find-browser.ts');
+  expect(findBrowser()).toBe(programOf(window));
+  const link = 'https://lms.example/';
+  await (await import('./system-programs.ts')).openExternal(link);
+  const asked = readFileSync(join(opener, 'open.asked'), 'utf8').trim();
+  expect(asked).toBe(`${options.replace('{apps}', apps)} ${link}`.trim());
 });
