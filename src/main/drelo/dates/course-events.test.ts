@@ -1,7 +1,9 @@
-import { expect, test, vi } from 'vitest';
+import { assert, expect, test, vi } from 'vitest';
 import type { DreloSnapshot } from '#contracts/drelo';
 import { openSync } from '../../../../test/open-sync.ts';
+import { checked } from '../../local/checked.ts';
 import { changedDeadlines } from '../../mac/notification-plan.ts';
+import { calendarSchema } from './schemas.ts';
 
 async function openConsentingStudent(now?: Date) {
   const student = await openSync({ now });
@@ -48,6 +50,56 @@ test('the model is asked only with consent, and again only when the evidence or 
   await sync.setCalendarAI(true);
   await sync.idle();
   expect(model.prompts).toHaveLength(asked + 2);
+});
+
+test('what is done stays so when the model names it otherwise after a restart', async () => {
+  await using student = await openConsentingStudent();
+  const { model, outside } = student;
+  const [exam] = titled(await student.enrol(), 'Final exam');
+  assert(exam);
+  student.sync.setEventCompleted(exam.id, true);
+  const asked = model.prompts.length;
+  await student.restart();
+  await student.pass();
+  expect(model.prompts).toHaveLength(asked);
+
+  const answer = model.answer;
+  model.answer = (prompt) =>
+    JSON.parse(
+      JSON.stringify(answer(prompt))
+        .replaceAll('"key":"', '"key":"the-')
+        .replaceAll('"title":"Final exam"', '"title":"Last exam"'),
+    );
+  outside.lms.courses[0]?.lists.announcements.push({ id: 9001, title: 'News', message: 'Hello' });
+  const after = titled(await student.pass(), 'Last exam');
+  expect(after).toMatchObject([{ id: exam.id, completedAt: expect.any(String) }]);
+});
+
+test('a text that is too long for the model is left out alone, and what it said before stays', async () => {
+  await using student = await openConsentingStudent();
+  const { model, outside } = student;
+  const { record } = outside.lms.courses[0] ?? {};
+  assert(record);
+  const syllabus = record.syllabus_body;
+  const answer = model.answer;
+  model.answer = async (prompt) => {
+    const { events } = checked(calendarSchema, await answer(prompt));
+    const id = /"id":"([^"]+:syllabus:\d+)"/.exec(prompt)?.[1];
+    const [exam] = events;
+    if (!id || !exam) return { events };
+    const talk = { key: 'talk', title: 'Talk', date: '2027-05-04', evidence: 'The talk is on 2027-05-04.' };
+    return { events: [...events, { ...exam, ...talk, time: null, sourceId: id, supersedesSourceId: null }] };
+  };
+  record.syllabus_body = `${syllabus}<p>The talk is on 2027-05-04.</p>`;
+  expect(titled(await student.enrol(), 'Talk')).toHaveLength(1);
+  record.syllabus_body += 'Read the chapter before class. '.repeat(8000);
+  const state = await student.pass();
+  expect(model.prompts.at(-1)).not.toContain(':syllabus:');
+  expect(state.calendarError).toBeNull();
+  expect(['Talk', 'Final exam'].map((title) => titled(state, title)[0]?.status)).toEqual([
+    'confirmed',
+    'confirmed',
+  ]);
 });
 
 test("while the model fails, an edited announcement's date is in doubt; then one change is told", async () => {

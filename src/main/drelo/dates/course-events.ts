@@ -6,10 +6,11 @@ import { storedJson } from '../../local/checked.ts';
 import { digestJson } from '../../local/digest.ts';
 import { withTimeLimit } from '../client.ts';
 import type { DreloStore } from '../store.ts';
-import { type ExtractCalendar, isSyllabusFile } from './extract.ts';
+import { type AnswerMemory, type ExtractCalendar, isSyllabusFile } from './extract.ts';
 import { calendarFallback, sourceRevisions } from './fallback.ts';
+import { withKnownIds } from './known-ids.ts';
 import { recoverCalendarRange } from './recover-range.ts';
-import { type CalendarCache, calendarCacheSchema } from './schemas.ts';
+import { type CalendarCache, calendarCacheSchema, savedAnswerSchema } from './schemas.ts';
 
 /** Raise it when the prompt or the checks change, so that every course is read again. */
 const CALENDAR_EXTRACTION_VERSION = 6;
@@ -36,6 +37,11 @@ export async function updateCourseEvents(parts: Parts, course: DreloCourse, sign
   const { store, extractCalendar, notifications, consentingAccount } = parts;
   const { database } = store;
   const cacheKey = `drelo-calendar:${course.id}`;
+  const answerKey = `drelo-calendar-answer:${course.id}`;
+  const memory: AnswerMemory = {
+    read: () => storedJson(savedAnswerSchema, database.preference(answerKey)),
+    save: (answer) => database.setPreference(answerKey, JSON.stringify(answer)),
+  };
   const sources = store.sources(course.id);
   const signed = sources.filter((source) => source.kind !== 'file' || isSyllabusFile(source));
   const signature = digestJson([CALENDAR_EXTRACTION_VERSION, signed]);
@@ -54,7 +60,9 @@ export async function updateCourseEvents(parts: Parts, course: DreloCourse, sign
   store.replaceEvents(course.id, events);
   if (consentingAccount) {
     try {
-      const read = await extractCalendar(sources, withTimeLimit(signal, EXTRACTION_MS), consentingAccount);
+      const timeLimit = withTimeLimit(signal, EXTRACTION_MS);
+      const extracted = await extractCalendar(sources, timeLimit, consentingAccount, memory);
+      const read = withKnownIds(extracted, cache?.events ?? []);
       signal.throwIfAborted();
       const next: CalendarCache = { signature, events: read, revisions: sourceRevisions(sources) };
       database.transaction(() => {

@@ -1,17 +1,25 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { buildCalendarPrompt, CALENDAR_SYSTEM_PROMPT } from '#core/prompts/calendar';
+import { digestJson } from '../../local/digest.ts';
 import type { Model } from '../../model/index.ts';
 import { assignmentEvents } from './deadlines.ts';
-import { type CalendarAnswer, calendarSchema } from './schemas.ts';
+import { type CalendarAnswer, type Candidate, calendarSchema, type SavedAnswer } from './schemas.ts';
 import { verifyEvents } from './verify.ts';
 
 const MAX_EVIDENCE_LENGTH = 240_000;
+
+/** Keeps the last answer about a course: asking the same again would spend the student's allowance. */
+export interface AnswerMemory {
+  read(): SavedAnswer | undefined;
+  save(answer: SavedAnswer): void;
+}
 
 /** Takes all sources of one course. */
 export type ExtractCalendar = (
   sources: DreloSource[],
   signal: AbortSignal,
   accountId: string,
+  memory?: AnswerMemory,
 ) => Promise<DreloEvent[]>;
 
 /** A file from a Mac may spell its Korean name in single letters. */
@@ -33,11 +41,23 @@ const asEvidence = ({ id, kind, title, text, updatedAt, dueAt }: DreloSource) =>
   dueAt,
 });
 
-export function calendarExtractor(model: Pick<Model, 'withModel' | 'generateObject'>): ExtractCalendar {
-  // The last answer for each account and course. Asking again would spend the student's allowance, and a key
-  // that the model then names otherwise would lose its "done" mark and double its calendar entry.
-  const remembered = new Map<string, { evidence: string; answer: CalendarAnswer }>();
+const lengthOf = (source: DreloSource) => JSON.stringify(asEvidence(source)).length + 1;
 
+/** One long file must not silence a course: the longest texts are left out, and announcements only after all others. */
+function withoutLongest(sources: DreloSource[]): DreloSource[] {
+  const rankOf = ({ kind }: DreloSource) => ['announcement', 'assignment'].indexOf(kind);
+  const sized = sources.map((source) => ({ source, rank: rankOf(source), length: lengthOf(source) }));
+  let length = 2 + sized.reduce((sum, each) => sum + each.length, 0);
+  const leftOut = new Set<DreloSource>();
+  for (const each of sized.sort((one, other) => one.rank - other.rank || other.length - one.length)) {
+    if (length <= MAX_EVIDENCE_LENGTH) break;
+    leftOut.add(each.source);
+    length -= each.length;
+  }
+  return sources.filter((source) => !leftOut.has(source));
+}
+
+export function calendarExtractor(model: Pick<Model, 'withModel' | 'generateObject'>): ExtractCalendar {
   async function ask(evidence: string, signal: AbortSignal, accountId: string): Promise<CalendarAnswer> {
     const { object } = await model.withModel({ signal, locale: 'en', accountId }, () =>
       model.generateObject({
@@ -49,19 +69,20 @@ export function calendarExtractor(model: Pick<Model, 'withModel' | 'generateObje
     return object;
   }
 
-  return async function extractCalendar(sources, signal, accountId) {
+  return async function extractCalendar(sources, signal, accountId, memory) {
     const relevant = sources.filter(mayHoldDates);
-    if (!relevant[0]) return assignmentEvents(sources);
-    const evidence = JSON.stringify(relevant.map(asEvidence));
-    if (evidence.length > MAX_EVIDENCE_LENGTH) {
-      throw new Error(
-        'Course schedule sources are too large to check together. Assignment deadlines remain available.',
-      );
-    }
-    const key = `${relevant[0].courseId} ${accountId}`;
-    const last = remembered.get(key);
-    const answer = last?.evidence === evidence ? last.answer : await ask(evidence, signal, accountId);
-    remembered.set(key, { evidence, answer });
+    if (relevant.length === 0) return assignmentEvents(sources);
+    const read = withoutLongest(relevant);
+    const evidence = JSON.stringify(read.map(asEvidence));
+    const question = digestJson([accountId, CALENDAR_SYSTEM_PROMPT, evidence]);
+    const last = memory?.read();
+    if (last?.question === question) return verifyEvents(last.answer, sources);
+    const { events } = await ask(evidence, signal, accountId);
+    // What is too long to be read again still says what it said.
+    const isLeftOut = ({ sourceId }: Candidate) =>
+      relevant.some(({ id }) => id === sourceId) && !read.some(({ id }) => id === sourceId);
+    const answer = { events: [...events, ...(last?.answer.events.filter(isLeftOut) ?? [])] };
+    memory?.save({ question, answer });
     return verifyEvents(answer, sources);
   };
 }

@@ -42,6 +42,13 @@ export const calendarCacheSchema = z.object({
   revisions: z.record(z.string(), z.string()),
 });
 
+/** The model's last answer about a course, with a digest of all that it was asked. */
+export const savedAnswerSchema = z.object({
+  question: z.string(),
+  answer: z.object({ events: z.array(candidateSchema) }),
+});
+
 export type Candidate = z.infer<typeof candidateSchema>;
 export type CalendarAnswer = z.infer<typeof calendarSchema>;
 export type CalendarCache = z.infer<typeof calendarCacheSchema>;
+export type SavedAnswer = z.infer<typeof savedAnswerSchema>;
