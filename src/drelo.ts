@@ -3,17 +3,12 @@ import type { AssistantAnswerRecord } from './assistant.ts';
 import { DRELO_ORIGIN } from './build-settings.ts';
 import type { FailureCode, StoredFailure } from './failures.ts';
 import { listOf, localeSchema, textOf, trimmedTextOf } from './fields.ts';
+import { isPlainHttps, isPublicHost } from './shared/urls.ts';
 
 function isPublicSite(address: string): boolean {
   if (address.length > 2048 || !URL.canParse(address)) return false;
   const url = new URL(address);
-  const host = url.hostname.replace(/\.+$/, ''); // "localhost." is localhost
-  return (
-    url.protocol === 'https:' &&
-    !(url.username || url.password || url.search || url.hash || url.port) &&
-    host.includes('.') &&
-    !/^\[|^[\d.]+$|\.(?:local|localhost|internal)$/.test(host)
-  );
+  return isPlainHttps(url) && !(url.search || url.hash || url.port) && isPublicHost(url.hostname);
 }
 
 /** Returns the site's origin. */

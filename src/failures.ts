@@ -13,6 +13,10 @@ const failures = {
     'Could not connect. Check your internet connection and try again.',
     '연결하지 못했어요. 인터넷 연결을 확인하고 다시 시도해 주세요.',
   ),
+  addressNotPublic: text(
+    'This address isn’t on the public internet ({detail}).',
+    '공개된 인터넷 주소가 아니에요({detail}).',
+  ),
   diskFull: text(
     'The disk is full. Free some space and try again.',
     '디스크가 가득 찼어요. 공간을 확보한 뒤 다시 시도해 주세요.',

@@ -13,6 +13,8 @@ export interface LmsCourse {
   lists: Record<ListName, LmsRecord[]>;
   /** Pages that only a module leads to. */
   unlistedPages: LmsRecord[];
+  /** Files in a hidden folder, where the site's editor puts what is uploaded into a text. Links and pictures lead to them. */
+  unlistedFiles: LmsRecord[];
   /** The lists that the teacher has closed, with the status that each answers. */
   closed: Partial<Record<ListName, number>>;
 }
@@ -43,7 +45,7 @@ export const fileRecord = (id: number, name: string, size: number, time: string)
   size,
   created_at: time,
   updated_at: time,
-  url: `${DRELO_ORIGIN}/files/${id}/download`,
+  url: `${DRELO_ORIGIN}/files/${id}/download?download_frd=1`,
 });
 
 export function lmsCourse(course: Course, now: Date): LmsCourse {
@@ -112,6 +114,7 @@ export function lmsCourse(course: Course, now: Date): LmsCourse {
       modules: course.modules.map(lmsModule),
     },
     unlistedPages: [page(2, 'class-hours', { en: 'Class hours', ko: '수업 시간' }, hours)],
+    unlistedFiles: [],
     closed: {},
   };
 }

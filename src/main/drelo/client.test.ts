@@ -2,7 +2,9 @@ import { setTimeout as pause } from 'node:timers/promises';
 import { afterEach, expect, test, vi } from 'vitest';
 import { DRELO_ORIGIN, DRELO_STORAGE_HOST } from '#contracts/build-settings';
 import { Failure } from '#contracts/failures';
-import { DreloClient } from './client.ts';
+import { sendFile } from '../../../test/stand-ins/lms.ts';
+import { brokenAfter } from '../../../test/stand-ins/network.ts';
+import { type DownloadProgress, DreloClient } from './client.ts';
 import { AUTO_DOWNLOAD_BYTES, allowedDownload, needsManualDownload } from './downloads.ts';
 
 const { message: UNREACHABLE } = new Failure('dreloUnreachable');
@@ -42,6 +44,35 @@ test('the token goes to the site and never to where it redirects', async () => {
     `Drelo returned an unsupported source address (https://${DRELO_STORAGE_HOST}).`,
   );
   expect(requests).toHaveLength(3);
+});
+
+test('the site may send a download to any public host, but a link in a text leads only to known ones', async () => {
+  const school = 'https://files-of-school.example/1';
+  const { client, requests } = clientOf(({ url }) =>
+    url.startsWith(DRELO_ORIGIN) ? redirect(school) : new Response('slides'),
+  );
+  expect(String(await client.download('/files/1/download?verifier=a'))).toBe('slides');
+  expect(requests.map(({ url, headers }) => [url, headers.get('authorization')])).toEqual([
+    // So that the site doesn't count it as a visit.
+    [`${DRELO_ORIGIN}/files/1/download?verifier=a&preview=1`, 'Bearer the-token'],
+    [school, null],
+  ]);
+  await expect(client.download(school)).rejects.toThrow('unsupported source address');
+  expect(requests).toHaveLength(2);
+});
+
+test.each([
+  'https://localhost/1',
+  'https://127.0.0.1/1',
+  'https://[::1]/1',
+  'https://2130706433/1',
+  'https://printer.local/1',
+  'https://files-of-school.example:8443/1',
+  'http://files-of-school.example/1',
+])('the site may not send a download to %s', async (address) => {
+  const { client, requests } = clientOf(() => redirect(address));
+  await expect(client.download('/files/1/download')).rejects.toThrow('unsupported source address');
+  expect(requests).toHaveLength(1);
 });
 
 test.each<[string, () => Response, string]>([
@@ -98,6 +129,55 @@ test('a silent site is given up after a minute', async () => {
   const givenUp = expect(client.json('/api/v1/files/1')).rejects.toThrow(UNREACHABLE);
   await vi.advanceTimersByTimeAsync(60_000);
   await givenUp;
+});
+
+test.each([
+  ['a download that takes five minutes arrives', 30_000, 10, 'resolves'],
+  ['one that falls silent half-way is given up', 61_000, 10, 'rejects'],
+  ['one that never ends is given up too', 50_000, 1000, 'rejects'],
+] as const)('%s', async (_, milliseconds, pieces, end) => {
+  vi.useFakeTimers();
+  const { client } = clientOf(({ signal }) => {
+    let sent = 0;
+    const body = new ReadableStream({
+      start: (stream) => signal.addEventListener('abort', () => stream.error(signal.reason)),
+      pull: (stream) =>
+        new Promise<void>((resolve) =>
+          setTimeout(() => {
+            if (signal.aborted) return;
+            if (++sent > pieces) stream.close();
+            else stream.enqueue(new Uint8Array(1));
+            resolve();
+          }, milliseconds),
+        ),
+    });
+    return new Response(body);
+  });
+  const outcome = client.download('/files/1/download').then(
+    () => 'resolves',
+    () => 'rejects',
+  );
+  await vi.advanceTimersByTimeAsync(20 * 60_000);
+  expect(await Promise.race([outcome, 'still waiting'])).toBe(end);
+});
+
+test('a download that breaks off goes on where it stopped, if the file is still the same', async () => {
+  const slides = new TextEncoder().encode('all the slides of the term');
+  const ranges: (string | null)[] = [];
+  const breakingAt = (length: number) =>
+    clientOf((request) => {
+      ranges.push(request.headers.get('range'));
+      const answer = sendFile(request, slides);
+      return brokenAfter(answer, length);
+    }).client;
+  expect(String(await breakingAt(10).download('/files/1/download'))).toBe(String(Buffer.from(slides)));
+  expect(ranges).toEqual([null, 'bytes=10-', 'bytes=20-']);
+
+  // The next pass has another client.
+  const progress: DownloadProgress = { begun: { received: Buffer.from('all the '), etag: '"another file"' } };
+  expect(String(await breakingAt(100).download('/files/1/download', 100, progress))).toBe(
+    String(Buffer.from(slides)),
+  );
 });
 
 test('a download ends at its limit, announced or not', async () => {
