@@ -1,7 +1,7 @@
 import * as z from 'zod/mini';
 import type { AssistantAnswerRecord } from './assistant.ts';
 import { DRELO_ORIGIN } from './build-settings.ts';
-import type { FailureCode, StoredFailure } from './failures.ts';
+import { type FailureCode, type StoredFailure, storedCode } from './failures.ts';
 import { listOf, localeSchema, textOf, trimmedTextOf } from './fields.ts';
 import { isPlainHttps, isPublicHost } from './shared/urls.ts';
 
@@ -84,8 +84,10 @@ export interface DreloCourse extends StoredFailure {
   title: string;
   term: string;
   selected: boolean;
-  /** The end of the last pass without a failure. */
+  /** The end of the last pass that brought all that the site gives. */
   lastSyncedAt: string | null;
+  /** The end of the last pass that got through the course, whatever failed in it. */
+  readAt?: string;
 }
 
 export interface AssignmentSubmission {
@@ -118,6 +120,8 @@ export interface DreloSource extends StoredFailure {
   available: boolean;
   submission?: AssignmentSubmission;
   attachmentFileIds?: string[];
+  /** Of a page: the files that it links to. Missing until its text has been read. */
+  linkedFileIds?: string[];
   /** The remote ids of the files that this one has replaced. */
   replacedIds?: string[];
   mime: string;
@@ -171,12 +175,37 @@ export interface DreloSnapshot extends StoredFailure {
   events: DreloEvent[];
 }
 
+const forTeacher: FailureCode[] = ['materialClosed', 'materialLocked', 'materialBroken'];
+const afterDownload: FailureCode[] = ['materialNotConverted', 'materialNeedsPassword', 'materialWithoutText'];
+
+/** The file is stored, but less came of it than should have. An older record says so in its sentence alone. */
+export const hasWarning = ({ error, failure }: StoredFailure) =>
+  failure ? afterDownload.includes(failure.code) : (error?.startsWith('Downloaded.') ?? false);
+
+/** Whether another sync may mend it. The rest is the teacher's to open or to replace. */
+export function mayBeMended(stored: StoredFailure): boolean {
+  if (stored.parts) return stored.parts.some(mayBeMended);
+  const code = storedCode(stored);
+  const isGone = code === 'dreloRefused' && ['404', '410'].includes(stored.failure?.detail ?? '');
+  return stored.error !== null && !isGone && !(code && forTeacher.includes(code));
+}
+
+/** Whether a file that the site offers should be here and isn't. */
+export const isMissing = (file: DreloSource) =>
+  file.available && file.error !== null && !isStudyable(file) && !hasWarning(file);
+
 export type SyncProgress = Pick<DreloSnapshot, 'syncing' | 'connected' | 'error' | 'courses'>;
 
-/** Whether onboarding may end: the page asks before it offers that, the host before it allows it. */
+/**
+ * Whether onboarding may end: the page asks before it offers that, the host before it allows it. What has failed in
+ * a course keeps nobody out: it may be for good, and the next pass tries again.
+ */
 export function onboardingSyncStatus(state: SyncProgress | null | undefined) {
   if (!state || state.syncing) return 'syncing';
   if (!state.connected) return 'disconnected';
-  const isBehind = (course: DreloCourse) => course.selected && (!course.lastSyncedAt || course.error);
-  return state.error || state.courses.some(isBehind) ? 'incomplete' : 'ready';
+  const selected = state.courses.filter((course) => course.selected);
+  const isRead = selected.length > 0 ? selected.every(wasRead) : !state.error;
+  return isRead ? 'ready' : 'incomplete';
 }
+
+const wasRead = ({ readAt, lastSyncedAt }: DreloCourse) => Boolean(readAt ?? lastSyncedAt);

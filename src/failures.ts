@@ -4,7 +4,7 @@ import { library_err_folder_depth, library_err_no_slides } from '#messages/error
 import { getLocale, type Locale, text } from '#messages/text';
 import { assistantFailures } from './failures/assistant.ts';
 import { chatgptFailures } from './failures/chatgpt.ts';
-import { dreloFailures } from './failures/drelo.ts';
+import { type CourseArea, courseAreas, dreloFailures } from './failures/drelo.ts';
 import { modelFailures } from './failures/model.ts';
 
 /** What the student reads for each. `{detail}` is the failure's own detail. */
@@ -180,12 +180,21 @@ export function explain(error: unknown, locale = getLocale()): string | undefine
 export interface StoredFailure {
   error: string | null;
   failure?: { code: FailureCode; detail?: string };
+  /** Of a course that was read with failures: each of them. */
+  parts?: FailedPart[];
+}
+
+export interface FailedPart extends StoredFailure {
+  area: CourseArea;
+  /** Of a single item, in its teacher's words. */
+  title?: string;
 }
 
 /** Without a failure, takes an earlier one from the record. */
 export const toStored = (failure?: Failure): StoredFailure => ({
   error: failure?.message ?? null,
   failure: failure && { code: failure.code, detail: failure.detail },
+  parts: undefined,
 });
 
 /** An older record has only its sentence to go by. */
@@ -196,9 +205,13 @@ export function storedCode({ error, failure }: StoredFailure): FailureCode | und
 
 /** What the student reads about it. Null when there is none. */
 export function explainStored(stored: StoredFailure, locale = getLocale()): string | null {
+  if (stored.parts) return stored.parts.map((part) => explainPart(part, locale)).join('\n');
   const code = storedCode(stored);
   return (code && explain(stored.failure ?? { code }, locale)) ?? stored.error;
 }
+
+export const explainPart = (part: FailedPart, locale = getLocale()): string =>
+  `${part.title || courseAreas[part.area]({}, { locale })}: ${explainStored(part, locale)}`;
 
 /** An error as it crosses a boundary. */
 export interface PlainFailure {

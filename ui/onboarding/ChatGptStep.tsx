@@ -10,6 +10,7 @@ import { Notice } from '../kit/Notice.tsx';
 import { Spinner } from '../kit/Waiting.tsx';
 import { ChatGptSettings } from '../settings/index.ts';
 import { gettingReady } from './CoursesStep.tsx';
+import { FailedCourses, failedCourses } from './FailedCourses.tsx';
 import styles from './OnboardingPage.module.css';
 
 const coursesChosen = text('Drelo connected · Courses selected', 'Drelo 연결됨 · 수업 선택 완료');
@@ -25,6 +26,10 @@ const reconnect = text('Reconnect Drelo', 'Drelo 다시 연결');
 const incomplete = text(
   'Some courses couldn’t sync. Please try again.',
   '일부 수업을 동기화하지 못했어요. 다시 시도해 주세요.',
+);
+const partly = text(
+  'Some materials couldn’t sync. You can go on: Mivex will try again by itself.',
+  '일부 자료를 동기화하지 못했어요. Mivex이 자동으로 다시 시도하니 계속 진행해도 돼요.',
 );
 const retrySync = text('Retry sync', '동기화 다시 시도');
 const changeSelection = text('Change course selection', '수업 다시 선택');
@@ -44,6 +49,7 @@ export function ChatGptStep({ onEditCourses }: { onEditCourses(): void }) {
   const [chatGpt, setChatGpt] = useState({ connected: false, busy: false });
   const busy = operation.busy || chatGpt.busy;
   const sync = onboardingSyncStatus(state);
+  const failed = state ? failedCourses(state) : [];
 
   async function finish() {
     const outcome = await completeOnboarding();
@@ -92,12 +98,24 @@ export function ChatGptStep({ onEditCourses }: { onEditCourses(): void }) {
       {sync === 'incomplete' && (
         <Notice failed>
           {incomplete()}
+          <FailedCourses courses={failed} />
           <span className={styles.waysOn}>
             <Button variant="outline" size="sm" disabled={busy} onClick={syncAgain}>
               {retrySync()}
             </Button>
             <Button variant="ghost" size="sm" disabled={busy} onClick={onEditCourses}>
               {changeSelection()}
+            </Button>
+          </span>
+        </Notice>
+      )}
+      {sync === 'ready' && failed.length > 0 && (
+        <Notice>
+          {partly()}
+          <FailedCourses courses={failed} />
+          <span className={styles.waysOn}>
+            <Button variant="outline" size="sm" disabled={busy} onClick={syncAgain}>
+              {retrySync()}
             </Button>
           </span>
         </Notice>

@@ -41,8 +41,11 @@ const setUniversity = callLocalService('lib/onboarding:setUniversity');
 function offeredChoice(courses: DreloCourse[]): number[] {
   const saved = selectedRemoteIds(courses);
   if (saved.length > 0) return saved;
-  const thisTerm = groupCoursesByTerm(courses).filter(({ current }) => current);
-  return thisTerm.flatMap((group) => group.courses.map(({ remoteId }) => remoteId));
+  const terms = groupCoursesByTerm(courses);
+  const thisTerm = terms.filter(({ current }) => current);
+  // Many sites keep all that is taught now in one term without a date.
+  const offered = thisTerm.length > 0 ? thisTerm : terms.filter(({ order }) => !order);
+  return offered.flatMap((group) => group.courses.map(({ remoteId }) => remoteId));
 }
 
 export function CoursesStep({ onDone }: { onDone(): void }) {

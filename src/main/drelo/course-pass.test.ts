@@ -1,6 +1,6 @@
 import { assert, expect, test, vi } from 'vitest';
 import type { DreloSnapshot } from '#contracts/drelo';
-import { Failure } from '#contracts/failures';
+import { explainStored, Failure, toStored } from '#contracts/failures';
 import { openSync } from '../../../test/open-sync.ts';
 import { brokenOff } from '../../../test/stand-ins/index.ts';
 
@@ -125,17 +125,49 @@ test('with the list of files closed, links still lead to files, and what is remo
 test.each([
   ['assignments?', brokenOff, `assignment: ${UNREACHABLE}`],
   ['syllabus_body', failing(500), 'Syllabus: Drelo could not complete this request (500).'],
-  ['pages/instructor', failing(403), 'Instructor: Drelo does not allow access to this material.'],
+  ['pages/instructor', failing(500), 'Instructor: Drelo could not complete this request (500).'],
   ['pages/class-hours', failing(500), 'Module page: Drelo could not complete this request (500).'],
   ['modules?', () => new Response('<title>Sign in</title>'), 'Modules: Drelo sent something other than'],
   ['files?', failing(500), 'file: Drelo could not complete this request (500).'],
 ])('a failure at %s is named, loses nothing, and the next pass mends it', async (address, fault, line) => {
   await using student = await openCourse();
+  const [page] = student.site.lists.pages;
+  Object.assign(page ?? {}, { updated_at: new Date().toISOString() });
   student.outside.answerNext(address, fault);
   const state = await student.pass();
-  expect(state.courses[0]).toEqual({ ...student.first.courses[0], error: expect.stringContaining(line) });
+  const { lastSyncedAt } = student.first.courses[0] ?? {};
+  expect(state.courses[0]).toMatchObject({ lastSyncedAt, error: expect.stringContaining(line) });
+  expect(explainStored(state.courses[0] ?? toStored(), 'ko')).not.toMatch(/Drelo (could|sent)|reach|^[a-z]/);
   expect(gone(state)).toEqual([]);
   expect((await student.pass()).courses[0]?.error).toBeNull();
+});
+
+test('what is locked or held back later keeps its text, and shows a newer one once it is open', async () => {
+  await using student = await openCourse();
+  const { lists } = student.site;
+  const [page, assignment, topic] = [lists.pages[0], lists.assignments[0], lists.announcements[0]];
+  assert(page && assignment && topic);
+  const texts = ({ sources }: DreloSnapshot) =>
+    [page, assignment, topic].map(
+      (item) => sources.find(({ title }) => title === (item.title ?? item.name))?.text,
+    );
+  const before = { page: { ...page }, assignment: { ...assignment }, topic: { ...topic } };
+  Object.assign(page, { locked_for_user: true, body: 'Corrected', updated_at: new Date().toISOString() });
+  Object.assign(assignment, { locked_for_user: true, description: null, due_at: '2027-03-01T15:00:00Z' });
+  Object.assign(topic, { lock_info: { can_view: false }, message: 'This topic is locked until March 1.' });
+  const [pageText, assignmentText, topicText] = texts(student.first);
+  const state = await student.pass();
+  expect(texts(state)).toEqual([
+    pageText,
+    assignmentText?.replace(/due_at: .*/, 'due_at: 2027-03-01T15:00:00Z'),
+    topicText,
+  ]);
+  expect(student.outside.lms.readPastLock).toEqual([]);
+
+  Object.assign(page, { locked_for_user: false });
+  Object.assign(assignment, before.assignment);
+  Object.assign(topic, { lock_info: undefined }, before.topic);
+  expect(texts(await student.pass())).toEqual(['Corrected', assignmentText, topicText]);
 });
 
 test('a syllabus copied from an earlier year belongs to the year of its term', async () => {

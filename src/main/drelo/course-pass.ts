@@ -1,11 +1,14 @@
-import type { DreloCourse, DreloSource } from '#contracts/drelo';
+import { type DreloCourse, type DreloSource, isStudyable, mayBeMended } from '#contracts/drelo';
+import { explainPart, type FailedPart, toStored } from '#contracts/failures';
 import { type DreloClient, PROFILE, type RemoteItem, type RemoteRecord } from './client.ts';
 import { describe, hasStatus, needsNewKey } from './errors.ts';
 import type { CourseFiles } from './materials/index.ts';
+import { CLOSED, inTurn, readFile, readPage } from './remote-items.ts';
 import {
   attachedFileIds,
-  fileAddress,
   firstText,
+  picturedFileIds,
+  recordOf,
   recordsOf,
   type SourceKind,
   sourceIdOf,
@@ -14,10 +17,10 @@ import {
 import type { DreloStore } from './store.ts';
 
 const ANNOUNCEMENT_LIST = 'discussion_topics?only_announcements=true&per_page=100';
+const MODULE_LIST = 'modules?include[]=items&include[]=content_details&per_page=100';
 const MAX_FAILURE_LINES = 6;
 
-// What the site answers where a teacher has closed something. Asking again won't mend it, so it's no failure.
-const CLOSED = [401, 403, 404];
+type Subject = Pick<FailedPart, 'area' | 'title'>;
 
 /** Called with what a pass has read. */
 interface PassListeners {
@@ -34,11 +37,11 @@ export class CoursePass {
   readonly #signal: AbortSignal;
   readonly #listeners: PassListeners;
   readonly #path: string;
-  readonly #failures: string[] = [];
+  readonly #failures: FailedPart[] = [];
   /** The ids of the sources that the site still has. */
   readonly #seen = new Set<string>();
-  readonly #pagesRead = new Set<string>();
   readonly #attachedFileIds = new Set<string>();
+  readonly #picturedFileIds = new Set<string>();
 
   constructor(
     store: DreloStore,
@@ -56,25 +59,25 @@ export class CoursePass {
   }
 
   async readEverything(courseFiles: CourseFiles): Promise<void> {
-    await this.#attempt('Syllabus', () => this.#readSyllabus());
+    await this.#attempt({ area: 'syllabus' }, () => this.#readSyllabus());
     await this.#readList('announcement', ANNOUNCEMENT_LIST);
     await this.#readList('assignment', 'assignments?include[]=submission&per_page=100');
-    const pages = await this.#attemptIfOpen('page', () => this.#readPages());
-    const files = await this.#attemptIfOpen('file', () => this.#list('files?per_page=100'));
+    const pages = await this.#attemptIfOpen({ area: 'page' }, () => this.#readPages());
+    const files = await this.#attemptIfOpen({ area: 'file' }, () => this.#list('files?per_page=100'));
     await this.#readList(
       'discussion',
       'discussion_topics?per_page=100',
       (topic) => !this.#isAnnouncement(topic),
     );
-    const modules = await this.#attemptIfOpen('Modules', () => this.#readModules());
+    const modules = await this.#attemptIfOpen({ area: 'modules' }, () => this.#readModules(pages ?? []));
     // Not after a failure, nor in a course that is closed as a whole: the site would be asked hundreds of times.
     const isOpen = files !== undefined && Boolean(files || pages || modules);
-    if (isOpen) this.#recheckKnownFiles();
+    if (isOpen) this.#recheckKnownFiles(files ?? []);
     await this.#readFiles(files ?? [], courseFiles);
 
     // Pages may stand in a module alone, and files behind any link: only now is it known which are gone.
     if (pages && modules) this.#markGone('page');
-    if (isOpen && this.#failures.length === 0) this.#markGone('file');
+    if (isOpen && !this.#failures.some(mayBeMended)) this.#markGone('file');
     this.#finish();
   }
 
@@ -86,7 +89,7 @@ export class CoursePass {
   async #readSyllabus(): Promise<void> {
     const record = await this.#client.json(`${this.#path}?include[]=syllabus_body`);
     const syllabus = this.#sourceOf('syllabus', record);
-    for (const id of attachedFileIds(record)) this.#attachedFileIds.add(id);
+    this.#noteFiles(record, syllabus);
     // The site dates a syllabus by the making of its course, but its "March 20" means the term's year.
     const { database } = this.#store;
     const term = database.find('terms', database.find('courses', this.#course.id)?.term_id ?? '');
@@ -97,7 +100,7 @@ export class CoursePass {
   }
 
   async #readList(kind: SourceKind, path: string, belongs = (_: RemoteItem) => true): Promise<void> {
-    await this.#attemptIfOpen(kind, async () => {
+    await this.#attemptIfOpen({ area: kind }, async () => {
       this.#save(kind, (await this.#list(path)).filter(belongs));
       this.#markGone(kind);
     });
@@ -112,49 +115,101 @@ export class CoursePass {
     const pages = await this.#list('pages?per_page=100');
     for (const page of pages) {
       this.#seen.add(sourceIdOf(this.#course, 'page', page));
-      await this.#attempt(firstText(page.title, 'page'), () => this.#readPage(firstText(page.url)));
+      await this.#attempt({ area: 'page', title: firstText(page.title) }, () => this.#updatePage(page));
     }
     return pages;
   }
 
-  async #readPage(name: string): Promise<RemoteRecord> {
-    const page = await this.#client.json(`${this.#path}/pages/${encodeURIComponent(name)}`);
+  /** The list says which pages are locked, and when each was changed: few need to be read. */
+  async #updatePage(listed: RemoteItem): Promise<void> {
+    const stored = this.#store.source(sourceIdOf(this.#course, 'page', listed));
+    const isKnown = stored?.linkedFileIds && stored.updatedAt === listed.updated_at;
+    const page =
+      isKnown || listed.locked_for_user === true
+        ? listed
+        : { ...(await this.#readPage(firstText(listed.url))), ...listed };
     this.#save('page', [page]);
-    this.#pagesRead.add(name);
-    return page;
+  }
+
+  #readPage(name: string): Promise<RemoteRecord> {
+    return readPage(this.#client, this.#path, name);
   }
 
   /** Whether every page in them could be read. */
-  async #readModules(): Promise<boolean> {
-    let isComplete = true;
-    for (const module of await this.#list('modules?include[]=items&per_page=100')) {
+  async #readModules(listedPages: RemoteItem[]): Promise<boolean> {
+    const unlisted = new Map<string, RemoteRecord>();
+    // By title too: a module may still name a page that has moved by its former address.
+    const listed = new Set(listedPages.flatMap(({ url, title }) => [url, title]));
+    for (const module of await this.#list(MODULE_LIST)) {
       const embedded = recordsOf(module.items);
       const items =
         module.items_count === embedded.length
           ? embedded
-          : await this.#list(`modules/${module.id}/items?per_page=100`);
-      for (const { type, content_id: fileId, page_url: name } of items) {
+          : await this.#list(`modules/${module.id}/items?include[]=content_details&per_page=100`);
+      for (const item of items) {
+        const { type, content_id: fileId, page_url: name, title } = item;
         if (type === 'File' && typeof fileId === 'number') this.#attachedFileIds.add(String(fileId));
-        if (type !== 'Page' || typeof name !== 'string' || this.#pagesRead.has(name)) continue;
-        if (!(await this.#attempt('Module page', () => this.#readPage(name)))) isComplete = false;
+        if (type !== 'Page' || typeof name !== 'string' || listed.has(name) || listed.has(title)) continue;
+        const isLocked = module.state === 'locked' || recordOf(item.content_details).locked_for_user === true;
+        unlisted.set(name, { url: name, title, locked_for_user: isLocked });
       }
+    }
+    return this.#readUnlistedPages([...unlisted.values()]);
+  }
+
+  /** Most teachers hide the list of pages, and let the modules lead to them. */
+  async #readUnlistedPages(pages: RemoteRecord[]): Promise<boolean> {
+    const known = pages.filter((page) => this.#storedPage(page)?.linkedFileIds);
+    const waiting = known.filter((page) => !inTurn(known).includes(page));
+    let isComplete = true;
+    for (const page of pages) {
+      const stored = this.#storedPage(page);
+      if (stored) this.#seen.add(stored.id);
+      if (stored && waiting.includes(page)) {
+        this.#noteFiles({}, stored);
+        continue;
+      }
+      const isRead = await this.#attempt({ area: 'modulePage', title: firstText(page.title) }, async () => {
+        const text = page.locked_for_user === true ? {} : await this.#readPage(firstText(page.url));
+        // A revision doesn't say which page it is of.
+        this.#save('page', [{ page_id: stored?.remoteId ?? page.url, ...page, ...text, url: page.url }]);
+        return true;
+      });
+      if (!isRead) isComplete = false;
     }
     return isComplete;
   }
 
+  #storedPage({ url }: RemoteRecord): DreloSource | undefined {
+    const ending = `/pages/${encodeURIComponent(firstText(url))}`;
+    const isThis = (source: DreloSource) => source.kind === 'page' && source.url.endsWith(ending);
+    return this.#store.sources(this.#course.id).find(isThis);
+  }
+
   /** A file that isn't listed needn't be gone: it may have been replaced, or its link stand in what is closed now. */
-  #recheckKnownFiles(): void {
-    for (const { kind, available, error, remoteId } of this.#store.sources(this.#course.id)) {
+  #recheckKnownFiles(listed: RemoteItem[]): void {
+    for (const source of this.#store.sources(this.#course.id)) {
+      const { kind, available, error, remoteId } = source;
+      if (kind !== 'file') continue;
+      const isListed =
+        this.#attachedFileIds.has(remoteId) || listed.some(({ id }) => String(id) === remoteId);
+      // Earlier versions took each picture in a text for a file.
+      if (this.#picturedFileIds.has(remoteId) && !isListed && !isStudyable(source))
+        this.#store.forget(source);
       // A locked file has an error, and may be replaced before it is open again.
-      if (kind === 'file' && (available || error)) this.#attachedFileIds.add(remoteId);
+      else if (available || error) this.#attachedFileIds.add(remoteId);
     }
   }
 
   async #readFiles(listed: RemoteItem[], courseFiles: CourseFiles): Promise<void> {
     const files = new Map(listed.map((file) => [file.id, file]));
-    for (const id of Array.from(this.#attachedFileIds, Number)) {
-      if (files.has(id)) continue;
-      const file = await this.#attemptIfOpen('Attachment', () => this.#readFile(id));
+    const unlisted = Array.from(this.#attachedFileIds, Number).filter((id) => !files.has(id));
+    const refused = unlisted.filter((id) => courseFiles.refused.has(this.#fileSourceId(id)));
+    for (const id of unlisted) {
+      if (files.has(id) || (refused.includes(id) && !inTurn(refused).includes(id))) continue;
+      const file = await this.#attemptIfOpen({ area: 'attachment' }, () => this.#readFile(id));
+      const isRefused = file === null && !this.#store.source(this.#fileSourceId(id));
+      courseFiles.refused[isRefused ? 'add' : 'delete'](this.#fileSourceId(id));
       if (!file) continue;
       if (file.id !== id) this.#moveToSuccessor(id, file);
       files.set(file.id, file);
@@ -162,25 +217,31 @@ export class CoursePass {
     const connection = { client: this.#client, signal: this.#signal };
     for (const file of files.values()) {
       const source = this.#sourceOf('file', file);
-      await this.#attempt(source.title, () => courseFiles.update(source, file, connection));
+      await this.#attempt({ area: 'file', title: source.title }, () =>
+        courseFiles.update(source, file, connection),
+      );
     }
+  }
+
+  #fileSourceId(id: number): string {
+    return sourceIdOf(this.#course, 'file', { id });
   }
 
   /** The file, or the one that has replaced it. */
   async #readFile(id: number): Promise<RemoteItem> {
     try {
-      const file = await this.#client.json(fileAddress(this.#course, id));
+      const file = await readFile(this.#client, this.#course, id);
       return { ...file, id: Number(file.id ?? id) };
     } catch (error) {
       // Only a 404 means that it is gone. After any other error it stays known, and the next pass asks again.
-      if (!hasStatus(error, [404])) this.#seen.add(sourceIdOf(this.#course, 'file', { id }));
+      if (!hasStatus(error, [404])) this.#seen.add(this.#fileSourceId(id));
       throw error;
     }
   }
 
   /** What the student has of a replaced file becomes the earlier versions of its successor. */
   #moveToSuccessor(id: number, { id: successorId }: RemoteItem): void {
-    const replaced = this.#store.source(sourceIdOf(this.#course, 'file', { id }));
+    const replaced = this.#store.source(this.#fileSourceId(id));
     if (!replaced) return;
     const newId = sourceIdOf(this.#course, 'file', { id: successorId });
     const own = this.#store.source(newId);
@@ -206,10 +267,14 @@ export class CoursePass {
   }
 
   #finish(): void {
-    const course = this.#course;
-    const error = this.#failures.slice(0, MAX_FAILURE_LINES).join('\n') || null;
-    const lastSyncedAt = error ? course.lastSyncedAt : new Date().toISOString();
-    this.#store.saveCourse({ ...course, lastSyncedAt, error, failure: undefined });
+    const now = new Date().toISOString();
+    const parts = this.#failures.slice(0, MAX_FAILURE_LINES);
+    const failure = parts.length > 0 && {
+      error: parts.map((part) => explainPart(part, 'en')).join('\n'),
+      parts,
+    };
+    const lastSyncedAt = this.#failures.some(mayBeMended) ? this.#course.lastSyncedAt : now;
+    this.#store.saveCourse({ ...this.#course, lastSyncedAt, readAt: now, ...toStored(), ...failure });
   }
 
   #list(path: string): Promise<RemoteItem[]> {
@@ -217,8 +282,8 @@ export class CoursePass {
   }
 
   #save(kind: SourceKind, items: RemoteRecord[]): boolean {
-    for (const id of items.flatMap(attachedFileIds)) this.#attachedFileIds.add(id);
     const read = items.map((item) => ({ item, source: this.#sourceOf(kind, item) }));
+    for (const { item, source } of read) this.#noteFiles(item, source);
     const news = read.filter(({ source }) => kind === 'announcement' && !this.#store.source(source.id));
     const hasChanged = this.#store.saveSources(read.map(({ source }) => source));
     for (const { item, source } of news) {
@@ -226,6 +291,13 @@ export class CoursePass {
         this.#listeners.newAnnouncement(source, firstText(item.posted_at, item.created_at));
     }
     return hasChanged;
+  }
+
+  /** Of what the site didn't send again, the record knows the files. */
+  #noteFiles(item: RemoteRecord, { linkedFileIds = [], attachmentFileIds = [] }: DreloSource): void {
+    for (const id of [...attachedFileIds(item), ...linkedFileIds, ...attachmentFileIds])
+      this.#attachedFileIds.add(id);
+    for (const id of picturedFileIds(item)) this.#picturedFileIds.add(id);
   }
 
   #sourceOf(kind: SourceKind, item: RemoteRecord): DreloSource {
@@ -236,28 +308,36 @@ export class CoursePass {
   }
 
   /** As `#attempt`, but what the teacher has closed is no failure: the result is then null. */
-  #attemptIfOpen<Result>(subject: string, read: () => Promise<Result>): Promise<Result | null | undefined> {
+  #attemptIfOpen<Result>(subject: Subject, read: () => Promise<Result>): Promise<Result | null | undefined> {
     return this.#attempt(subject, async () => {
       try {
         return await read();
       } catch (error) {
         if (!hasStatus(error, CLOSED)) throw error;
-        // A token that was revoked a moment ago gets a 401 too. The profile tells the two apart.
-        if (hasStatus(error, [401])) await this.#client.json(PROFILE);
+        await this.#checkKey(error);
         return null;
       }
     });
   }
 
   /** A step that fails leaves a line for the student and no result, and the pass goes on. */
-  async #attempt<Result>(subject: string, step: () => Promise<Result>) {
+  async #attempt<Result>(subject: Subject, step: () => Promise<Result>) {
     try {
       return await step();
     } catch (error) {
       this.#signal.throwIfAborted();
       if (needsNewKey(error)) throw error;
-      this.#failures.push(`${subject}: ${describe(error).error}`);
+      await this.#checkKey(error);
+      this.#failures.push({ ...subject, ...describe(error) });
       return undefined;
     }
+  }
+
+  /** A token that was revoked a moment ago gets a 401 too. The profile tells the two apart. */
+  async #checkKey(error: unknown): Promise<void> {
+    if (!hasStatus(error, [401])) return;
+    await this.#client.json(PROFILE).catch((other) => {
+      if (needsNewKey(other)) throw other;
+    });
   }
 }

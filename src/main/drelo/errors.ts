@@ -43,5 +43,5 @@ export function describe(error: unknown): StoredFailure {
   // The key that is saved was good once: this isn't the refusal of a new one.
   if (code === 'keyRefused') return toStored(new Failure('keyExpired'));
   if (error instanceof Failure) return toStored(error);
-  return code ? toStored(new Failure(code)) : { error: error.message, failure: undefined };
+  return code ? toStored(new Failure(code)) : { ...toStored(), error: error.message };
 }

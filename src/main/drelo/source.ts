@@ -38,10 +38,13 @@ export function sourceOf(
   const remoteId = remoteIdOf(course, item);
   const ownUrl = firstText(item.html_url);
   const dueAt = firstText(item.due_at) || null;
-  const body = plainText(item.message ?? item.description ?? item.body ?? item.syllabus_body, origin);
-  const deadline = kind === 'assignment' && dueAt ? `\n\nDrelo assignment due_at: ${dueAt}` : '';
+  const available = isAvailable(kind, item);
+  const hasBody = kind !== 'file' && bodyOf(item) !== undefined && (available || !stored);
+  const body = hasBody ? plainText(bodyOf(item), origin) : bodyIn(stored);
   const { size } = item;
   const updatedAt = firstText(
+    // The date of the text that is kept: once the page is open again, it shows whether there is a newer one.
+    kind === 'page' && !hasBody && stored?.linkedFileIds && stored.updatedAt,
     item.updated_at,
     item.posted_at,
     item.created_at,
@@ -57,7 +60,7 @@ export function sourceOf(
     url: ownUrl.startsWith(`${origin}/`)
       ? ownUrl
       : `${origin}/courses/${course.remoteId}/${pathOf(kind, remoteId, item)}`,
-    text: kind === 'file' ? (stored?.text ?? '') : body + deadline,
+    text: kind === 'assignment' ? body + deadlineLine(dueAt) : body,
     updatedAt,
     ...(kind === 'file' && {
       // A lecture that is replaced keeps its place in the library.
@@ -70,12 +73,13 @@ export function sourceOf(
       ...(stored?.replacedIds && { replacedIds: stored.replacedIds }),
     }),
     dueAt,
-    available: isAvailable(kind, item),
+    available,
     ...(kind === 'assignment' && {
       dueSet: dueSetOf({ dueAt, updatedAt }, firstText(item.created_at), now, stored),
       submission: submissionOf(item, now),
-      attachmentFileIds: attachedFileIds(item),
+      attachmentFileIds: hasBody ? attachedFileIds(item) : (stored?.attachmentFileIds ?? []),
     }),
+    ...(kind === 'page' && { linkedFileIds: hasBody ? attachedFileIds(item) : stored?.linkedFileIds }),
     mime: firstText(item['content-type'], item.content_type),
     ...(typeof size === 'number' && Number.isSafeInteger(size) && size >= 0 && { sizeBytes: size }),
     versions: stored?.versions ?? [],
@@ -95,17 +99,34 @@ function dueSetOf(
   return { after, by: Date.parse(updatedAt) < Date.parse(after) ? now.toISOString() : updatedAt };
 }
 
-/** Canvas gives an upload that replaces a file a new id, and names it only to who asks for the chain. */
-export const fileAddress = (course: DreloCourse, id: string | number) =>
-  `/api/v1/files/${id}?replacement_chain_context_type=course&replacement_chain_context_id=${course.remoteId}`;
+/** Undefined when the site holds it back, as it does while an item is locked. */
+const bodyOf = (item: RemoteRecord) =>
+  item.message ?? item.description ?? item.body ?? item.syllabus_body ?? undefined;
 
-/** The files that an item links to or carries. */
+const deadlineLine = (dueAt: string | null) => (dueAt ? `\n\nDrelo assignment due_at: ${dueAt}` : '');
+
+function bodyIn(stored?: DreloSource): string {
+  if (!stored) return '';
+  const deadline = deadlineLine(stored.kind === 'assignment' ? stored.dueAt : null);
+  return stored.text.endsWith(deadline) ? stored.text.slice(0, -deadline.length || undefined) : stored.text;
+}
+
+/** An attribute may hold a ">". What is never closed ends with the text, so that the search goes over it once. */
+const images = /<img\b(?:[^>"']+|"[^"]*"|'[^']*')*/gi;
+
+/** The files that an item links to or carries. A picture is part of the text, and no file to study. */
 export function attachedFileIds(item: RemoteRecord): string[] {
-  const html = firstText(item.message ?? item.description ?? item.body ?? item.syllabus_body);
-  const links = html.matchAll(/\/files\/(\d+)/g);
+  // A "~" belongs to an id of another institution.
+  const links = firstText(bodyOf(item))
+    .replace(images, '')
+    .matchAll(/\/files\/(\d+)(?![\d~])/g);
   const carried = recordsOf(item.attachments).filter(({ id }) => typeof id === 'number');
   return [...Array.from(links, ([, id = '']) => id), ...carried.map(({ id }) => String(id))];
 }
+
+/** The files that it shows as pictures. */
+export const picturedFileIds = (item: RemoteRecord): string[] =>
+  (firstText(bodyOf(item)).match(images) ?? []).flatMap((tag) => tag.match(/\/files\/(\d+)/)?.[1] ?? []);
 
 /** In UTC, or empty for what isn't a time. */
 export function isoTime(value: unknown): string {

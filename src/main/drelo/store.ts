@@ -83,12 +83,18 @@ export class DreloStore {
   /** In one transaction, so that the earlier versions always belong to exactly one of the two files. */
   replaceFile(replaced: DreloSource, successor: DreloSource): void {
     this.database.transaction(() => {
-      this.#addToHistory(replaced);
-      this.#run('DELETE FROM drelo_sources WHERE id=?', replaced.id);
-      this.#sources.delete(replaced.id);
-      this.database.onRollback(() => this.#sources.set(replaced.id, replaced));
+      this.forget(replaced);
       this.#saveSource(successor);
       passOnMaterialCategory(this.database, replaced, successor);
+    });
+  }
+
+  forget(source: DreloSource): void {
+    this.database.transaction(() => {
+      this.#addToHistory(source);
+      this.#run('DELETE FROM drelo_sources WHERE id=?', source.id);
+      this.#sources.delete(source.id);
+      this.database.onRollback(() => this.#sources.set(source.id, source));
     });
   }
 

@@ -34,7 +34,6 @@ import type { DreloToken } from './token.ts';
 
 const PAUSE_BETWEEN_PASSES_MS = 60_000;
 const CONNECT_MS = 60_000;
-const DOWNLOAD_MS = 180_000;
 
 const SITE = 'drelo-site-url';
 const ACCOUNT_ID = 'drelo-account-id';
@@ -146,7 +145,7 @@ export class DreloSync {
 
   download(request: DownloadRequest): Promise<DreloSnapshot> {
     return this.#configure(() => {
-      const signal = withTimeLimit(this.#lifetime.signal, DOWNLOAD_MS);
+      const { signal } = this.#lifetime;
       return this.#files.download(request, { client: this.#client(signal), signal });
     });
   }
@@ -316,7 +315,9 @@ export class DreloSync {
         await this.#updateEvents(course, signal);
       } catch (error) {
         signal.throwIfAborted();
-        this.store.saveCourse({ ...course, ...describe(error) });
+        // The pass may have got through it before, such as when its dates can't be stored.
+        const read = this.store.courses().find(({ id }) => id === course.id) ?? course;
+        this.store.saveCourse({ ...read, ...describe(error) });
         if (needsNewKey(error)) throw error;
       }
       this.#changed();

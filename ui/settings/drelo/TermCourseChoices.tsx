@@ -36,16 +36,16 @@ export function TermCourseChoices({
         {current && `${currentSemester()} · `}
         {term || noSemester()} · {courses.length}
       </DisclosureSummary>
-      {courses.toSorted(byTitle).map(({ id, remoteId, title, lastSyncedAt, error, failure }) => (
+      {courses.toSorted(byTitle).map((course) => (
         <Checkbox
-          key={id}
+          key={course.id}
           className={styles.course}
-          hint={explainStored({ error, failure })}
-          checked={selected.includes(remoteId)}
-          onChange={({ target }) => choose(remoteId, target.checked)}
+          hint={explainStored(course)}
+          checked={selected.includes(course.remoteId)}
+          onChange={({ target }) => choose(course.remoteId, target.checked)}
         >
-          {title}
-          {showSynced && lastSyncedAt && !error && (
+          {course.title}
+          {showSynced && course.lastSyncedAt && !course.error && (
             <Check size={14} role="img" aria-label={common.synced()} />
           )}
         </Checkbox>

@@ -2,7 +2,9 @@ import { expect, test } from 'vitest';
 import { describeSyncStatus } from './sync-status.ts';
 
 const course = { id: 'poetry', selected: true, lastSyncedAt: '2026-03-02T00:00:00Z', error: null };
-const failedFile = { courseId: 'poetry', available: true, error: 'Too large.' };
+const failedFile = { courseId: 'poetry', available: true, error: 'Too large.', versions: [] };
+const closed = { code: 'materialClosed' };
+const inLibrary = [{ documentIds: ['slides'] }];
 
 test.each([
   [{}, 'Synced'],
@@ -10,6 +12,11 @@ test.each([
   [{ courses: [course, { ...course, id: 'left', selected: false, error: 'Removed.' }] }, 'Synced'],
   [{ sources: [failedFile], calendarError: 'No model.' }, 'Sync incomplete'],
   [{ sources: [{ ...failedFile, available: false }] }, 'Synced'],
+  [{ sources: [{ ...failedFile, versions: inLibrary }] }, 'Synced'],
+  [{ sources: [{ ...failedFile, failure: closed }] }, 'Synced'],
+  [{ sources: [{ ...failedFile, failure: { code: 'materialBroken' } }] }, 'Synced'],
+  [{ courses: [{ ...course, error: 'Notes: Closed.', parts: [{ failure: closed, error: '' }] }] }, 'Synced'],
+  [{ courses: [{ ...course, error: 'Notes: Cut off.', parts: [{ error: 'Cut off.' }] }] }, 'Sync incomplete'],
   [{ courses: [], sources: [failedFile], calendarError: 'No model.' }, 'Choose courses'],
   [{ calendarError: 'No model.' }, 'Calendar needs attention'],
   [{ courses: [course, { ...course, lastSyncedAt: null }] }, 'Not synced yet'],

@@ -1,4 +1,4 @@
-import type { DreloSnapshot } from '#contracts/drelo';
+import { type DreloSnapshot, isMissing, mayBeMended } from '#contracts/drelo';
 import * as common from '#messages/common';
 import { getLocale, text } from '#messages/text';
 
@@ -30,11 +30,13 @@ export function describeSyncStatus(state: DreloSnapshot | null): SyncStatus {
     return { kind: 'disconnected', label: common.connectDrelo(), detail: connectInSettings() };
 
   const courses = state.courses.filter(({ selected }) => selected);
+  // What only the teacher can mend would otherwise stand here all semester.
   const hasFailure =
     state.error ||
-    courses.some(({ error }) => error) ||
+    courses.some(mayBeMended) ||
     state.sources.some(
-      ({ available, error, courseId }) => available && error && courses.some(({ id }) => id === courseId),
+      (source) =>
+        isMissing(source) && mayBeMended(source) && courses.some(({ id }) => id === source.courseId),
     );
   if (hasFailure) return { kind: 'partial', label: incomplete(), detail: `${someFailed()} ${hint()}` };
   if (courses.length === 0)

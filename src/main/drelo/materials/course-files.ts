@@ -1,14 +1,15 @@
 import { readFile } from 'node:fs/promises';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { type DreloRequest, type DreloSource, isStudyable } from '#contracts/drelo';
+import { type DreloRequest, type DreloSource, hasWarning, isStudyable } from '#contracts/drelo';
 import { codeOf, Failure, type FailureCode, storedCode, toStored } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
-import { type DreloClient, PROFILE, type RemoteRecord } from '../client.ts';
+import { type DownloadProgress, type DreloClient, PROFILE, type RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
 import { DreloDownloadTooLarge, describe, hasStatus } from '../errors.ts';
-import { fileAddress, firstText, sourceOf } from '../source.ts';
-import { hasWarning, importMaterial } from './import-material.ts';
+import { readFile as readRemoteFile } from '../remote-items.ts';
+import { firstText, sourceOf } from '../source.ts';
+import { importMaterial } from './import-material.ts';
 import type { MaterialParts } from './parts.ts';
 import { isIntact } from './restore.ts';
 
@@ -29,6 +30,10 @@ export class CourseFiles {
   readonly #changed: () => void;
   /** The files with a warning that have had their second try in this run of the app. */
   readonly #triedAgain = new Set<string>();
+  /** The source ids of files that a text links to, though the site doesn't give them. */
+  readonly refused = new Set<string>();
+  /** The last download that broke off. */
+  #cutOff: (DownloadProgress & { file: string }) | undefined;
 
   constructor(parts: MaterialParts, changed: () => void) {
     this.#parts = parts;
@@ -54,6 +59,7 @@ export class CourseFiles {
       });
     else if (unchanged && this.#isInLibrary({ ...unchanged, error, failure }))
       await this.#keep(fresh, item, connection);
+    else if (unchanged && isAsBroken(unchanged, fresh)) this.#keepBroken(fresh);
     else if (unchanged?.downloadDeferred) this.#save(waiting({ ...fresh, ...sizesOf(unchanged) }));
     else if (needsManualDownload(fresh)) this.#save(waiting(fresh));
     else await this.#downloadAutomatically(fresh, item, connection);
@@ -67,7 +73,7 @@ export class CourseFiles {
     if (stored?.kind !== 'file' || !course || !/^\d+$/.test(stored.remoteId)) {
       throw new Failure('materialNotListed');
     }
-    const item = await client.json(fileAddress(course, stored.remoteId)).catch(async (error) => {
+    const item = await readRemoteFile(client, course, stored.remoteId).catch(async (error) => {
       // An expired token gets a 401 too. The profile tells it from a file that is closed.
       if (hasStatus(error, [401])) await client.json(PROFILE);
       throw error;
@@ -90,7 +96,7 @@ export class CourseFiles {
     if (limit > MANUAL_DOWNLOAD_BYTES) {
       throw new Failure('materialOverLimit');
     }
-    await this.#import(fresh, await client.download(addressOf(item), limit), signal);
+    await this.#import(fresh, await this.#fetch(fresh, item, client, limit), signal);
   }
 
   /** Makes documents of a Word or Hangul file that is downloaded already. */
@@ -121,7 +127,7 @@ export class CourseFiles {
     this.#save({ ...fresh, downloadDeferred: false });
     if (!hasWarning(fresh) || needsManualDownload(fresh) || this.#triedAgain.has(fresh.id)) return;
     try {
-      const bytes = await client.download(addressOf(item), AUTO_DOWNLOAD_BYTES);
+      const bytes = await this.#fetch(fresh, item, client);
       if (bytes.length === fresh.sizeBytes) await this.#import(fresh, bytes, signal);
     } catch {
       signal.throwIfAborted();
@@ -136,7 +142,7 @@ export class CourseFiles {
   ): Promise<void> {
     let bytes: Uint8Array | undefined;
     try {
-      bytes = await client.download(addressOf(item), AUTO_DOWNLOAD_BYTES);
+      bytes = await this.#fetch(fresh, item, client);
       await this.#import(fresh, bytes, signal);
     } catch (error) {
       signal.throwIfAborted();
@@ -144,12 +150,35 @@ export class CourseFiles {
         const sizes = { sizeBytes: error.sizeBytes, advertisedSizeBytes: fresh.sizeBytes };
         return this.#save(waiting({ ...fresh, ...sizes, measuredDownloadSize: true }));
       }
-      this.#save({ ...fresh, ...describe(error) });
-      // A file that the site refuses, or that was uploaded broken, would fail its course and onboarding for good. Its card tells of it.
-      const isRefused = hasStatus(error, [403, 404, 410]);
       const isBroken = !bytes?.length || brokenPdf.includes(codeOf(error));
-      const wasUploadedBroken = bytes?.length === fresh.sizeBytes && isBroken;
-      if (!(isRefused || wasUploadedBroken) || isStudyable(fresh)) throw error;
+      if (isBroken && bytes?.length === fresh.sizeBytes) return this.#keepBroken(fresh);
+      this.#save({ ...fresh, ...describe(error) });
+      // The site may refuse it for good. Its card tells of it, and the course is in step all the same.
+      if (!hasStatus(error, [401, 403, 404, 410]) || isStudyable(fresh)) throw error;
+    }
+  }
+
+  /** Its teacher has uploaded it so. Its card tells of it, unless an earlier version lies in the library. */
+  #keepBroken(fresh: DreloSource): void {
+    const failure = new Failure('materialBroken');
+    this.#save({ ...fresh, ...toStored(failure) });
+    if (isStudyable(fresh)) throw failure;
+  }
+
+  /** Goes on where the last download of the same file broke off. */
+  async #fetch(
+    { id, updatedAt }: DreloSource,
+    item: RemoteRecord,
+    client: DreloClient,
+    limit = AUTO_DOWNLOAD_BYTES,
+  ): Promise<Uint8Array> {
+    const file = `${id} ${updatedAt}`;
+    const progress = this.#cutOff?.file === file ? this.#cutOff : { file };
+    try {
+      return await client.download(addressOf(item), limit, progress);
+    } finally {
+      if (progress.begun) this.#cutOff = progress;
+      else if (this.#cutOff === progress) this.#cutOff = undefined;
     }
   }
 
@@ -162,6 +191,10 @@ export class CourseFiles {
     if (this.#parts.store.saveSources([source])) this.#changed();
   }
 }
+
+/** Only another upload mends a broken one. */
+const isAsBroken = (stored: DreloSource, fresh: DreloSource) =>
+  storedCode(stored) === 'materialBroken' && stored.sizeBytes === fresh.sizeBytes;
 
 const waiting = (source: DreloSource): DreloSource => ({
   ...source,

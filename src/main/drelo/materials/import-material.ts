@@ -1,7 +1,7 @@
 // A file that the teacher replaces becomes a new version beside the old one, which keeps its documents.
 import { randomUUID } from 'node:crypto';
 import type { DreloSource, SourceVersion } from '#contracts/drelo';
-import { Failure, type FailureCode, toStored } from '#contracts/failures';
+import { Failure, toStored } from '#contracts/failures';
 import { studyCopyExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
 import { organizeCourseMaterials } from '../../local/filing/index.ts';
@@ -11,12 +11,6 @@ import type { MaterialParts } from './parts.ts';
 import { restoreVersion } from './restore.ts';
 
 const MAX_TITLE_LENGTH = 500;
-
-const warnings: FailureCode[] = ['materialNotConverted', 'materialNeedsPassword', 'materialWithoutText'];
-
-/** The file is stored, but less came of it than should have. An older record says so in its sentence alone. */
-export const hasWarning = ({ error, failure }: DreloSource) =>
-  failure ? warnings.includes(failure.code) : (error?.startsWith('Downloaded.') ?? false);
 
 /** Makes these bytes the newest version of their source, and saves it. A failure changes no record. */
 export async function importMaterial(parts: MaterialParts, download: Download): Promise<void> {

@@ -49,7 +49,7 @@ async function openCourse() {
     documents: () => student.database.rows('documents', 'ORDER BY created_at DESC, rowid DESC'),
     storedFiles: () =>
       readdirSync(root, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()),
-    downloads: () => requests.filter(({ url }) => url.endsWith('/download')).length,
+    downloads: () => requests.filter(({ url }) => /\/files\/\d+\/download/.test(url)).length,
     courseError: async () => (await student.pass()).courses[0]?.error,
     download(name: string) {
       const { id, updatedAt, sizeBytes } = source(name);
@@ -122,7 +122,8 @@ test('odd files are kept as what they are, broken ones say so, and none of them 
   await using student = await openCourse();
   const pdf = await numberedPdf(1);
   const archive = (header: string) => Buffer.concat([bytesOf(header), pdf]);
-  const notAPdf = 'Drelo returned a page instead of the PDF. It will be retried.';
+  const broken =
+    'This file was uploaded damaged or empty. It will be downloaded once your teacher has replaced it.';
   const kept = (text = '') => ({ versions: [{ documentIds: [] }], error: null, text });
   const refused = (error: string) => ({ versions: [], error });
   const longName = `../${'가'.repeat(100)}.hwp`;
@@ -132,10 +133,10 @@ test('odd files are kept as what they are, broken ones say so, and none of them 
     ['windows.txt', Uint8Array.of(0xb0, 0xad, 0xc0, 0xc7), kept('강의')],
     ['mac.py', bytesOf('# 강의'), kept('# 강의')],
     [longName, pdf, kept()],
-    ['Zipped.pdf', archive('PK\x03\x04'), refused(notAPdf)],
-    ['Page.pdf', bytesOf('<title>Sign in</title>'), refused(notAPdf)],
-    ['Cut.pdf', pdfs.unreadablePdf(), refused('This file is damaged or isn’t a PDF.')],
-    ['empty.py', new Uint8Array(), refused('Invalid or oversized file')],
+    ['Zipped.pdf', archive('PK\x03\x04'), refused(broken)],
+    ['Page.pdf', bytesOf('<title>Sign in</title>'), refused(broken)],
+    ['Cut.pdf', pdfs.unreadablePdf(), refused(broken)],
+    ['empty.py', new Uint8Array(), refused(broken)],
     [
       'Secret.pdf',
       await pdfs.userPasswordPdf(),
@@ -151,10 +152,15 @@ test('odd files are kept as what they are, broken ones say so, and none of them 
     expect(await student.courseError(), pass).toBeNull();
     for (const [name, , record] of files) expect(student.source(name), name).toMatchObject(record);
   }
+  // Again only those with a warning, which may read better at a second try.
+  expect(student.downloads()).toBe(files.length + 1);
+  student.upload('Cut.pdf', pdf);
+  await student.pass();
+  expect(student.source('Cut.pdf').error).toBeNull();
   expect(student.source('Locked.pdf')).toMatchObject(refused('This material is locked in Drelo.'));
-  expect(student.documents().map(({ title }) => title)).toEqual(['Junk first', 'No extension']);
+  expect(student.documents().map(({ title }) => title)).toEqual(['Junk first', 'No extension', 'Cut']);
   const stored = student.storedFiles().map(({ name }) => name);
-  expect(stored).toHaveLength(8);
+  expect(stored).toHaveLength(9);
   expect(stored).toContain(`${'가'.repeat(80)}.hwp`);
 });
 
