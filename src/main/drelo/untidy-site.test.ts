@@ -31,7 +31,8 @@ test('on an untidy site a new student gets in, finds every lecture, and leaves n
   const refused = files.filter(({ error }) => error).map(({ title }) => title);
   expect(refused.sort()).toEqual(untidy.refused.sort());
   const readable = state.sources.filter(({ kind, text }) => kind === 'page' && text);
-  expect(readable).toHaveLength(5 * 26 - 5 * 2 - 1);
+  // Each course has locked three, one is refused, and nothing leads to another.
+  expect(readable).toHaveLength(5 * 26 - 5 * 3 - 2);
 });
 
 test('an unchanged pass over 130 pages asks little of the site, and a changed page is read again', async () => {
