@@ -38,6 +38,9 @@ const range = new RegExp(
   'gi',
 );
 
+/** How many pages a range of a question may have. */
+export const MAX_RANGE = 31;
+
 /** The pages that a text names, as in "pages 3-5 and 9" or "12쪽부터 14쪽까지". They may not exist. */
 export const mentionedPages = (text: string): PageRange[] =>
   [...text.matchAll(mention)].flatMap(([pages]) =>

@@ -59,7 +59,7 @@ export async function answerWithCoverage(
   const { sources, isWhole, anchoredPages } = material;
   const batches = exam
     ? await examCoverageBatches(exam.topics, sources)
-    : materialCoverageBatches(sources, queryOf(turn, round.plan), isWhole, anchoredPages);
+    : materialCoverageBatches(sources, queryOf(turn, round.plan), isWhole, anchoredPages, material.bundles);
   const written = await answerBatches(turn, evidence, round, { batches, material, selection });
   if (written === EXPAND) {
     const whole = { ...coverage, allContents: true };

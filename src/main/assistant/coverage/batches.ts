@@ -1,21 +1,29 @@
 // Cuts what has to be read into pieces that one answer and one review can each take in.
 
 import { setImmediate as nextTurn } from 'node:timers/promises';
+import { pagesIn } from '#shared/page-ranges';
 import { cutText } from '#shared/plain-words';
-import { type AssistantSource, documentIdOf, type RetrievalHit, retrieve } from '../sources/index.ts';
+import {
+  type AssistantSource,
+  documentIdOf,
+  isPicture,
+  type OriginalPageBundle,
+  type RetrievalHit,
+  retrieve,
+} from '../sources/index.ts';
 import { assignedPages } from './assigned-pages.ts';
 import type { ExamTopic } from './exam-scope.ts';
 
 const PASSAGE_LENGTH = 1800;
 const WHOLE_BATCH = { passages: 96, characters: 42_000, pictures: 12 };
-const FOCUSED_BATCH = { passages: 14, characters: Infinity, pictures: Infinity };
+const FOCUSED_BATCH = { passages: 14, characters: Infinity, pictures: 12 };
 const TOPICS_PER_BATCH = 4;
 
 const TYPED_NOTES = 'Student typed notes, page ';
 const CUT_OFF = '[Text indexing stopped at size limit.]';
 
-/** A visual passage stands for a page that has to be read from its picture. */
-type Passage = RetrievalHit & { visual?: boolean };
+/** A visual passage stands for a page that is read from its picture too, or only from there. */
+type Passage = RetrievalHit & { visual?: boolean; textless?: boolean };
 
 export interface CoverageBatch {
   evidence: Passage[];
@@ -36,31 +44,53 @@ export function batchOf(evidence: Passage[]): CoverageBatch {
   return { evidence, needs: sources.map(({ title }) => title), requiredIds: sources.map(({ id }) => id) };
 }
 
+/** What the lecture itself has on a page, without the notes that the student typed there. */
+function printedOn({ pageTexts = [] }: AssistantSource, page?: number): string {
+  const text = pageTexts.find((one) => one.page === page)?.text ?? '';
+  return text.startsWith(TYPED_NOTES) ? '' : (text.split(`\n${TYPED_NOTES}`)[0] ?? '').trim();
+}
+
+const hasPages = (source: AssistantSource) => documentIdOf(source) !== undefined && Boolean(source.pageCount);
+
+const mustBeSeen = (source: AssistantSource, page?: number) => {
+  const text = printedOn(source, page);
+  return isPicture(text) || text.includes(CUT_OFF);
+};
+
+/** A search finds nothing in it, so it can only be read whole. */
+export const isScan = (source: AssistantSource) =>
+  hasPages(source) && !source.pageTexts?.some(({ page }) => !mustBeSeen(source, page));
+
 function pagesOf(source: AssistantSource, anchored: number[]) {
-  const { pageCount, pageTexts = [], text } = source;
-  if (!documentIdOf(source) || !pageCount)
+  const { pageCount = 0, pageTexts = [], text } = source;
+  if (!hasPages(source))
     return (pageTexts.length ? pageTexts : [{ page: undefined, text }]).map((one) => ({
       ...one,
+      textless: false,
       visual: false,
     }));
-  const texts = new Map(pageTexts.map((one) => [one.page, one.text]));
-  return Array.from({ length: pageCount }, (_, index) => {
-    const page = index + 1;
-    const own = (texts.get(page)?.split(`\n${TYPED_NOTES}`)[0] ?? '').trim();
-    const isUnread = !own || own.startsWith(TYPED_NOTES) || own.includes(CUT_OFF);
-    const text = isUnread ? `Read original PDF physical page ${page}.` : own;
-    return { page, text, visual: isUnread || anchored.includes(page) };
+  return pagesIn({ firstPage: 1, lastPage: pageCount }).map((page) => {
+    const own = printedOn(source, page);
+    const textless = !own || own.includes(CUT_OFF);
+    const text = textless ? `Read original PDF physical page ${page}.` : own;
+    return { page, text, textless, visual: mustBeSeen(source, page) || anchored.includes(page) };
   });
 }
 
 function wholePassages(source: AssistantSource, anchored: number[] = []): Passage[] {
-  return pagesOf(source, anchored).flatMap(({ page, text, visual }) =>
+  return pagesOf(source, anchored).flatMap(({ page, text, ...marks }) =>
     Array.from({ length: Math.ceil(text.length / PASSAGE_LENGTH) }, (_, position) => {
       const excerpt = cutText(text, position * PASSAGE_LENGTH, (position + 1) * PASSAGE_LENGTH);
-      return { source, excerpt, page, position, score: 0, visual };
+      return { source, excerpt, page, position, score: 0, ...marks };
     }),
   );
 }
+
+const bestPassages = (query: string, sources: AssistantSource[]): Passage[] =>
+  retrieve(query, sources).map((hit) => ({
+    ...hit,
+    visual: hasPages(hit.source) && mustBeSeen(hit.source, hit.page),
+  }));
 
 /** A file may run over several batches, and each of them must cite it. */
 export function materialCoverageBatches(
@@ -68,10 +98,14 @@ export function materialCoverageBatches(
   focus: string,
   isWhole: boolean,
   anchoredPages = new Map<string, number[]>(),
+  attached: OriginalPageBundle[] = [],
 ): CoverageBatch[] {
-  const passages = sources.flatMap((source): Passage[] =>
-    isWhole ? wholePassages(source, anchoredPages.get(source.id)) : retrieve(focus, [source]).slice(0, 5),
-  );
+  const passages = sources.flatMap((source): Passage[] => {
+    const pages = attached.find(({ sourceId }) => sourceId === source.id)?.pages;
+    if (pages) return retrieve(focus, [source]).slice(0, Math.max(5, pages.length));
+    if (isWhole || isScan(source)) return wholePassages(source, anchoredPages.get(source.id));
+    return bestPassages(focus, [source]).slice(0, 5);
+  });
   return cut(passages, isWhole ? WHOLE_BATCH : FOCUSED_BATCH).map(batchOf);
 }
 
@@ -100,7 +134,7 @@ function cut(passages: Passage[], limit: typeof WHOLE_BATCH): Passage[][] {
 function passagesOn(topic: ExamTopic, sources: AssistantSource[]): Passage[] {
   const assigned = assignedPages(topic, sources);
   const pages = assigned ? wholePassages(assigned.file).filter(({ page }) => assigned.isAssigned(page)) : [];
-  const hits = retrieve(topic.topic, sources).filter(({ score }) => score > 0);
+  const hits = bestPassages(topic.topic, sources).filter(({ score }) => score > 0);
   return [...hits.slice(0, 3), ...pages];
 }
 

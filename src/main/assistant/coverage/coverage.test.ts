@@ -80,6 +80,9 @@ describe('named files', () => {
       input: { originalPdfs: [{ pages: [7] }] },
     });
 
+    await ask('What do pages 3 to 5 of the convolution lecture say?');
+    expect(callsOf('review').at(-1)?.input.originalPdfs).toMatchObject([{ pages: [3, 4, 5] }]);
+
     expect((await ask('What is on page 70 of the convolution lecture?')).text).toBe(
       'That page is outside this PDF, which has 12 pages.',
     );
@@ -170,7 +173,10 @@ describe('named files', () => {
     const coverage = { kind: 'named', titles: ['Scan'], allContents: true };
     planFor(coverage);
     expect(pagesOf(await ask('Summarise it'))).toEqual([1, 2, 3]);
-    expect(callsOf('review')[0]?.input.pageImages).toMatchObject([{ page: 2 }, { page: 3 }]);
+    expect(callsOf('review')[0]?.input.pageImages).toMatchObject([{ page: 1 }, { page: 2 }, { page: 3 }]);
+
+    planFor({ ...coverage, allContents: undefined });
+    expect(pagesOf(await ask('What is the formula?'))).toEqual([1, 2, 3]);
 
     vi.spyOn(student.parts.parser, 'withPdf').mockRejectedValue(new Error('The page crashed.'));
     planFor(coverage);

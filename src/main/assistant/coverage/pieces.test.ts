@@ -110,28 +110,30 @@ describe('batches', () => {
   test.each([
     ['scanned pages', pages(30, ''), [12, 12, 6]],
     ['full pages', pages(15, 'x'.repeat(3600)), [23, 7]],
-    ['short pages', pages(100, 'x'), [96, 4]],
+    ['short pages', pages(100, 'x'.repeat(100)), [96, 4]],
+    ['titles above a drawing', pages(13, 'Example'), [12, 1]],
   ])('of a whole file of %s', (_, texts, sizes) => {
     const batches = materialCoverageBatches([file('One', texts)], '', true);
     expect(batches.map(({ evidence }) => evidence.length)).toEqual(sizes);
   });
 
   test('hold the lecture’s words, not the student’s', () => {
+    const slide = 'A slide full of words. '.repeat(9).trim();
     const texts = [
-      'Slide\nStudent typed notes, page 1: mine',
+      `${slide}\nStudent typed notes, page 1: mine`,
       'Student typed notes, page 2: mine',
       'Asked about',
     ];
     const [batch] = materialCoverageBatches([file('One', texts)], '', true, new Map([['document:One', [3]]]));
     expect(batch?.evidence.map(({ excerpt, visual }) => [excerpt, visual])).toEqual([
-      ['Slide', false],
+      [slide, false],
       ['Read original PDF physical page 2.', true],
       ['Asked about', true],
     ]);
   });
 
   test('each require the files that run over them', () => {
-    const files = ['A', 'B', 'C', 'D'].map((title) => file(title, pages(8, 'spin')));
+    const files = ['A', 'B', 'C', 'D'].map((title) => file(title, pages(8, 'spin '.repeat(30))));
     expect(materialCoverageBatches(files, 'spin', false).map(({ needs }) => needs.join(''))).toEqual([
       'ABC',
       'CD',

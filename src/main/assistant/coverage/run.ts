@@ -77,7 +77,7 @@ function questionFor(question: string, index: number, { batches, material }: Rea
   return material.isWhole ? `${question}\n${batchQuestion.whole}` : question;
 }
 
-/** Draws the batch's visual pages. Those that can't be drawn leave the batch. */
+/** Draws the batch's visual pages. Those that can't be drawn leave the batch, unless they have a text. */
 async function withPictures(turn: Turn, round: Round, batch: CoverageBatch) {
   const visual = batch.evidence.filter((passage) => passage.visual);
   const pageImages: OriginalPageImage[] = [];
@@ -87,7 +87,11 @@ async function withPictures(turn: Turn, round: Round, batch: CoverageBatch) {
     const pages = [...new Set(visual.flatMap((one) => (one.source === source && one.page) || []))];
     const images = await execute(turn, round, 'read_pages', () => drawPages(turn, source, pages));
     pageImages.push(...images);
-    const unreadable = pages.filter((page) => !images.some((image) => image.page === page));
+    const unreadable = pages.filter(
+      (page) =>
+        !images.some((image) => image.page === page) &&
+        visual.some((one) => one.source === source && one.page === page && one.textless),
+    );
     if (!unreadable.length) continue;
     pageGaps.push(pagesGap({ title: source.title, pages: unreadable.join(', ') }, turn));
     evidence = evidence.filter((one) => one.source !== source || !unreadable.includes(one.page ?? 0));

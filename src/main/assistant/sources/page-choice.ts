@@ -1,9 +1,8 @@
 // Which pages of one PDF a question is about. Every number here is a page's position in the file, from 1.
-import { mentionedPages, pagesIn } from '#shared/page-ranges';
+import { MAX_RANGE, mentionedPages, pagesIn } from '#shared/page-ranges';
 import { focusHits } from './retrieval.ts';
 import type { AssistantSource } from './source.ts';
 
-const MAX_RANGE = 31;
 const MAX_RANKED_PAGES = 6;
 
 /** A page that the student named can't be used. The message says why, to the student. */

@@ -63,6 +63,11 @@ export function supersededDocumentIds(store: DreloStore): Set<string> {
   return ids;
 }
 
+const FEW_LETTERS = 100;
+
+/** Whether a page says most in its picture: a scan, or a drawing below a title. */
+export const isPicture = (text = '') => text.replace(/\s+/g, '').length < FEW_LETTERS;
+
 /** Pages as a model reads them. */
 export const markedPages = (pages: readonly PageText[]) =>
   pages.map(({ page, text }) => `[Page ${page}]\n${text}`).join('\n');
