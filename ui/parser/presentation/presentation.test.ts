@@ -3,10 +3,11 @@ import { setLocaleSource } from '#messages/text';
 import * as deck from '../../../test/documents/deck.ts';
 import { asZipBomb, type Files, zipOf } from '../../../test/documents/package.ts';
 import { loadPageBitmap, openPdfDocument } from '../../pdf/engine/index.ts';
+import { formatNumber } from './charts/number-format.ts';
+import { readExtras } from './charts/read-extras.ts';
+import { computeTrendLine } from './charts/trend-lines.ts';
+import { drawnFormulaText } from './formulas/drawn.ts';
 import { presentationToPdf } from './index.ts';
-import { formatNumber } from './number-format.ts';
-import { readExtras } from './repair/series-extras.ts';
-import { computeTrendLine } from './repair/trend-lines.ts';
 import { all, parseXml } from './xml.ts';
 
 const { run, shape, textBox } = deck;
@@ -66,6 +67,37 @@ test('the text has formulas on one line, and the signs of symbol fonts as what t
   expect((await presentationToPdf(file)).text).toBe(
     '[ppt/slides/slide1.xml]\n[Page 1]\nαβ → voilà (b^2)/(2a)',
   );
+});
+
+type Sign = [text: string, x: number, y: number, size?: number];
+test.each<[string, Sign[]]>([
+  [
+    'k=(I_D)/(V^2)',
+    [
+      ['2', 58, 50, 9],
+      ['V', 48, 56],
+      ['D', 56, 30, 9],
+      ['I', 50, 26],
+      ['=', 20, 42],
+      ['k', 10, 42],
+    ],
+  ],
+  [
+    'f= x+1 −x',
+    [
+      ['⎧', 30, 20],
+      ['⎩', 30, 60],
+      ['x+1', 42, 20],
+      ['f=', 4, 40],
+      ['−x', 42, 60],
+    ],
+  ],
+])('an old formula is read from its picture as %s', (line, signs) => {
+  const texts = signs.map(
+    ([text, x, y, size = 16]) =>
+      `<text x="${x}" y="${y}" font-size="${size}" font-family="Arial">${text}</text>`,
+  );
+  expect(drawnFormulaText(new TextEncoder().encode(`<svg>${texts.join('')}</svg>`))).toBe(line);
 });
 
 test('the text has its boxes in the order of reading, and the words of charts and SmartArt', async () => {

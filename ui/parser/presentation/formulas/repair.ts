@@ -1,6 +1,6 @@
-import { ACCENTS } from '../accents.ts';
-import { formulaText } from '../formula-text.ts';
 import { all, child, escapeXml, first, markup } from '../xml.ts';
+import { ACCENTS } from './accents.ts';
+import { formulaText } from './text.ts';
 
 /** Left over where they stand on more than letters. */
 const NOT_DRAWN = ['acc', 'bar', 'groupChr', 'limLow', 'limUpp'];
@@ -74,7 +74,7 @@ const REWRITTEN: Record<string, (element: Element) => (Element | undefined)[] | 
   phant: () => [],
 };
 
-/** The renderer drops a whole formula for one sign that it doesn't know, or takes a picture in its stead. */
+/** The renderer drops a whole formula for one sign that it doesn't know. */
 export function rewriteFormulas(root: Element): void {
   for (const formula of all(root, 'oMath')) {
     for (const element of all(formula, '*').reverse()) {
@@ -86,10 +86,10 @@ export function rewriteFormulas(root: Element): void {
       if (style.getAttribute('m:val') === 'p') style.replaceWith(make(formula, 'nor', []));
     }
   }
-  // What has no picture to stand in for it is written on one line.
+  // What it can't draw even so is written on one line.
   for (const holder of all(root, 'm')) {
     const formula = holder.firstElementChild;
-    if (!formula?.localName.startsWith('oMath') || holder.closest('AlternateContent')) continue;
+    if (!formula?.localName.startsWith('oMath')) continue;
     if (!NOT_DRAWN.some((name) => first(holder, name))) continue;
     holder.replaceWith(markup(holder, `<a:r><a:t>${escapeXml(formulaText(formula))}</a:t></a:r>`));
   }

@@ -1,6 +1,6 @@
-import type { ChartExtras, ErrorBars, SeriesExtras } from '../chart-extras.ts';
-import { formatNumber } from '../number-format.ts';
 import { all, child, first, isOn, numberOf } from '../xml.ts';
+import type { ChartExtras, ErrorBars, SeriesExtras } from './extras.ts';
+import { formatNumber } from './number-format.ts';
 import { computeTrendLine } from './trend-lines.ts';
 
 /** The renderer draws the kinds of a combined chart in this order. */

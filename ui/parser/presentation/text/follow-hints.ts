@@ -1,4 +1,4 @@
-import type { Diagonal, Hint, TabStop } from '../hints.ts';
+import type { Diagonal, Hint, TabStop } from './hints.ts';
 
 const USUAL_TAB_WIDTH = 96;
 

@@ -1,5 +1,5 @@
-import type { TrendLine } from '../chart-extras.ts';
 import { child, isOn, numberOf } from '../xml.ts';
+import type { TrendLine } from './extras.ts';
 
 type Points = TrendLine['points'];
 

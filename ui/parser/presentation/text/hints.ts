@@ -1,5 +1,5 @@
 // What the renderer ignores of a paragraph travels through it inside the text, in Unicode's invisible copy of ASCII.
-import { all } from './xml.ts';
+import { all } from '../xml.ts';
 
 /** Lengths are in pixels. */
 export interface Hint {

@@ -1,4 +1,4 @@
-import type { ErrorBars, SeriesExtras, TrendLine } from '../chart-extras.ts';
+import type { ErrorBars, SeriesExtras, TrendLine } from './extras.ts';
 
 type Place = [x: number, y: number];
 

@@ -1,5 +1,5 @@
-import { addHint, type Diagonal } from '../hints.ts';
 import { all, child, EMU_PER_PIXEL, markup, numberOf } from '../xml.ts';
+import { addHint, type Diagonal } from './hints.ts';
 
 const USUAL_LINE_EMU = 12_700;
 const TAB_SHARES: Record<string, number> = { ctr: 0.5, r: 1, dec: 1 };
