@@ -131,7 +131,7 @@ test.each([
   for (const { record } of outside.lms.courses) record.term = { name, start_at };
   await page.clock.setFixedTime(today);
   await connect(app);
-  await page.getByRole('checkbox', { name: '자료구조' }).check();
+  await page.getByRole('checkbox', { name: '자료구조', checked: true }).waitFor();
   await button(app.page, 'Continue').click();
   await button(app.page, 'Set up later').click();
   await button(app.page, 'Skip Tutorial').click();
@@ -141,5 +141,14 @@ test.each([
   await page.getByRole('region', { name: 'Your courses' }).getByText('자료구조').waitFor();
   await sidebar.getByRole('link', { name: 'Library' }).click();
   await page.locator('[data-tutorial-target=library-overview]').waitFor();
-  await page.getByRole('main').getByText('자료구조').waitFor();
+  const inLibrary = page.getByRole('main').getByText('자료구조');
+  await inLibrary.waitFor();
+
+  // At the next start, a click before the lists have come leads to the same courses, and so does every later one.
+  for (const _start of [1, 2]) {
+    await app.goto('/courses');
+    await page.reload({ waitUntil: 'commit' });
+    await sidebar.getByRole('link', { name: 'Library' }).click();
+    await inLibrary.waitFor();
+  }
 });

@@ -122,7 +122,8 @@ export function resolveSelectedTerm(
   const named =
     list.find((term) => holds(term, search.course)) ??
     list.find(({ id, sourceTermId }) => id === search.term || sourceTermId === search.term) ??
-    list.find(({ id }) => id === remembered);
+    // A term without courses is none that the student would come back to.
+    list.find(({ id, courses }) => id === remembered && courses.length > 0);
   const termId = named?.id ?? defaultTermId(list, dreloCourses, now);
   const term = list.find(({ id }) => id === termId);
   const allowed = dreloCourses.filter(({ id, selected }) => selected && holds(term, id));

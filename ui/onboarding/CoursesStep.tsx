@@ -37,14 +37,15 @@ const notSetUp = text(
 
 const setUniversity = callLocalService('lib/onboarding:setUniversity');
 
-/** The saved choice, or else this term's courses: derived, because a change of language reloads the page. */
+/** The saved choice, or else the courses of this term, between terms of the latest: derived, because a change of language reloads the page. */
 function offeredChoice(courses: DreloCourse[]): number[] {
   const saved = selectedRemoteIds(courses);
   if (saved.length > 0) return saved;
   const terms = groupCoursesByTerm(courses);
   const thisTerm = terms.filter(({ current }) => current);
   // Many sites keep all that is taught now in one term without a date.
-  const offered = thisTerm.length > 0 ? thisTerm : terms.filter(({ order }) => !order);
+  const undated = terms.filter(({ order }) => !order);
+  const offered = [thisTerm, undated, terms.slice(0, 1)].find((groups) => groups.length > 0) ?? [];
   return offered.flatMap((group) => group.courses.map(({ remoteId }) => remoteId));
 }
 

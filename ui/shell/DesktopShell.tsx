@@ -133,7 +133,7 @@ function Frame({ place, sidebar, onSiteShown, children }: FrameProps) {
       >
         {children}
       </main>
-      {isAssistant && <AssistantSidecar target={assistant} />}
+      {isAssistant && assistant.isKnown && <AssistantSidecar target={assistant} />}
       {dialog === 'commands' && (
         <CommandPalette terms={navigation.terms} onCommand={runAppCommand} onClose={() => setDialog(null)} />
       )}

@@ -26,7 +26,8 @@ function defaultAssistantTarget(
     return { scope: { kind: 'course', id: place.course }, label };
   }
   const named = place.term === 'all' ? undefined : place.term;
-  const term = place.course || place.path === '/library' ? selectedTermId : (named ?? defaultTermId);
+  const selected = place.course || place.path === '/library' ? selectedTermId : named;
+  const term = selected ?? defaultTermId;
   return {
     scope: { kind: 'semester', term },
     label: terms.find(({ id }) => id === term)?.label ?? thisSemester(),
@@ -39,7 +40,9 @@ export type AssistantTarget = ReturnType<typeof useAssistantTarget>;
 export function useAssistantTarget(place: Place, navigation: Navigation) {
   const navigate = useNavigate();
   const [active, setActive] = useState(readActiveAssistant);
-  const target = active ?? defaultAssistantTarget(place, navigation);
+  /** Where the student came from before the terms were known. */
+  const [cameFrom, setCameFrom] = useState<Place>();
+  const target = active ?? defaultAssistantTarget(cameFrom ?? place, navigation);
   const shown = {
     ...target,
     conversationId: target.conversationId ?? readSelectedConversation(target.scope),
@@ -65,12 +68,13 @@ export function useAssistantTarget(place: Place, navigation: Navigation) {
   return {
     shown,
     /** Called on the way to the assistant, so that it asks about the screen that the student comes from. */
-    keep: () => activate(shown),
+    keep: () => (navigation.selectedTermId ? activate(shown) : setCameFrom(place)),
+    isKnown: Boolean(active) || navigation.isSettled,
     forgetQuestion: () => activate({ ...shown, question: undefined }),
     changeScope: (scope: AssistantScope, label: string, question?: string) =>
       activate({ scope, label, question, conversationId: crypto.randomUUID() }),
     startNewAssistantChat() {
-      const term = navigation.selectedTermId;
+      const term = navigation.selectedTermId ?? navigation.defaultTermId;
       const label = navigation.terms.find(({ id }) => id === term)?.label ?? term;
       select({ scope: { kind: 'semester', term }, label, conversationId: crypto.randomUUID() });
     },

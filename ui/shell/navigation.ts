@@ -24,7 +24,7 @@ export type Navigation = ReturnType<typeof useNavigation>;
 export function useNavigation(place: Place) {
   const loadedTerms = useResource(terms);
   const loadedFolders = useResource(folders);
-  const { state: drelo } = useDreloStatus();
+  const { state: drelo, error: dreloError } = useDreloStatus();
   const address = useLocation({ select: ({ href }) => href });
   useEffect(() => {
     if (address) refreshNavigation();
@@ -38,7 +38,9 @@ export function useNavigation(place: Place) {
   const termList = loadedTerms.value ?? [];
   const dreloCourses = drelo?.courses ?? [];
   const { termId } = resolveSelectedTerm(termList, dreloCourses, place, readSelectedTerm());
-  const namesTerm = Boolean(loadedTerms.value && (place.term || place.course));
+  // Until both have come, the term would be the calendar's, which is empty in winter and summer.
+  const isKnown = Boolean(loadedTerms.value && drelo);
+  const namesTerm = isKnown && Boolean(place.term || place.course);
   useEffect(() => {
     if (namesTerm) saveSelectedTerm(termId);
   }, [namesTerm, termId]);
@@ -48,7 +50,9 @@ export function useNavigation(place: Place) {
     folders: loadedFolders.value ?? [],
     failed: Boolean(loadedTerms.error || loadedFolders.error),
     defaultTermId: defaultTermId(termList, dreloCourses),
-    selectedTermId: termId,
+    selectedTermId: isKnown ? termId : undefined,
+    /** The lists of terms and courses are there, or have failed. */
+    isSettled: isKnown || Boolean(loadedTerms.error || dreloError),
     untickedCourseIds: dreloCourses.flatMap(({ id, selected }) => (selected ? [] : id)),
   };
 }
