@@ -42,16 +42,17 @@ export function readClaims(candidates: readonly Candidate[], sources: readonly D
     const claim = { event, at: Date.parse(source.updatedAt), keepsDate, isAgreed: false };
 
     const earlier = byId.get(supersedesSourceId ?? '');
-    if (!earlier || !hasDeadline(earlier)) {
-      const changes = earlier?.courseId === source.courseId && earlier.updatedAt <= source.updatedAt;
-      event.supersedesSourceId = changes ? earlier.id : null;
-      return { ...claim, assignment: byTitle.get(normalized(title)) };
+    const namesake = byTitle.get(normalized(title));
+    if (earlier && hasDeadline(earlier)) {
+      if (isNamed(earlier, title, `${source.title}\n${evidence}`, assignments)) {
+        return { ...claim, assignment: earlier, isAgreed: true };
+      }
+      // A slip of the model must not move another assignment's deadline.
+      return { ...claim, event: { ...event, status: 'review' }, assignment: namesake };
     }
-    if (isNamed(earlier, title, `${source.title}\n${evidence}`, assignments)) {
-      return { ...claim, assignment: earlier, isAgreed: true };
-    }
-    // A slip of the model must not move another assignment's deadline.
-    return { ...claim, event: { ...event, status: 'review' }, assignment: byTitle.get(normalized(title)) };
+    const isChange = earlier?.courseId === source.courseId && earlier.updatedAt <= source.updatedAt;
+    event.supersedesSourceId = isChange ? earlier.id : null;
+    return { ...claim, assignment: namesake, isAgreed: isChange && Boolean(namesake) };
   });
   return forEachClass(claims, byId);
 }

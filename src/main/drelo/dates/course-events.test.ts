@@ -31,6 +31,35 @@ test.each(['2026-01-01', '2026-02-28', '2026-07-20', '2026-12-31'])(
   },
 );
 
+test('a week without class is an event for each class in it', async () => {
+  await using student = await openConsentingStudent(new Date('2026-04-05'));
+  const { model, outside } = student;
+  const evidence = 'No class April 20-24';
+  outside.lms.courses[0]?.lists.announcements.push({
+    id: 9001,
+    title: 'Away',
+    message: evidence,
+    posted_at: '2026-04-05T00:00:00Z',
+  });
+  model.answer = (prompt) => {
+    const sourceId = /"id":"([^"]+:announcement:9001)"/.exec(prompt)?.[1];
+    const claim = {
+      key: 'away',
+      title: 'No class',
+      date: '2026-04-20',
+      time: null,
+      kind: 'class',
+      detail: '',
+    };
+    return { events: [{ ...claim, sourceId, evidence, status: 'cancelled', supersedesSourceId: null }] };
+  };
+  const days = titled(await student.enrol(), 'No class').map(({ date, status }) => [date, status]);
+  expect(days).toEqual([
+    ['2026-04-20', 'cancelled'],
+    ['2026-04-22', 'cancelled'],
+  ]);
+});
+
 test('the model is asked only with consent, and again only when the evidence or the account is another', async () => {
   await using student = await openConsentingStudent();
   const { model, machine, sync, outside } = student;

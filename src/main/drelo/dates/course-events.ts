@@ -2,6 +2,7 @@
 
 import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
 import { Failure } from '#contracts/failures';
+import { seoulWeekday } from '#shared/seoul';
 import { storedJson } from '../../local/checked.ts';
 import { digestJson } from '../../local/digest.ts';
 import { withTimeLimit } from '../client.ts';
@@ -31,6 +32,19 @@ interface Parts {
 
 const eventsOf = (store: DreloStore, course: DreloCourse) =>
   store.events().filter(({ courseId }) => courseId === course.id);
+
+/** "No class from April 20 to 24" is one event for each class in that week, and not for the days between them. */
+function onClassDays(events: DreloEvent[], { id }: DreloCourse, { database }: DreloStore): DreloEvent[] {
+  const weekdays = database
+    .rows('course_meetings', 'WHERE course_id = ?', [id])
+    .map((row) => row.day_of_week);
+  const isOff = ({ kind, status, date }: DreloEvent) => kind === 'class' && status === 'cancelled' && date;
+  const hasClass = ({ date }: DreloEvent) => date && weekdays.includes(seoulWeekday(`${date}T12:00+09:00`));
+  const told = new Set(
+    events.filter((event) => isOff(event) && hasClass(event)).map(({ evidence }) => evidence),
+  );
+  return events.filter((event) => !isOff(event) || hasClass(event) || !told.has(event.evidence));
+}
 
 /** The last step of a course's pass. Returns what to tell the student if the model's part has failed. */
 export async function updateCourseEvents(parts: Parts, course: DreloCourse, signal: AbortSignal) {
@@ -62,7 +76,7 @@ export async function updateCourseEvents(parts: Parts, course: DreloCourse, sign
     try {
       const timeLimit = withTimeLimit(signal, EXTRACTION_MS);
       const extracted = await extractCalendar(sources, timeLimit, consentingAccount, memory);
-      const read = withKnownIds(extracted, cache?.events ?? []);
+      const read = onClassDays(withKnownIds(extracted, cache?.events ?? []), course, store);
       signal.throwIfAborted();
       const next: CalendarCache = { signature, events: read, revisions: sourceRevisions(sources) };
       database.transaction(() => {

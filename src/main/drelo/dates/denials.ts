@@ -1,11 +1,13 @@
 // What a quote itself takes back: whatever the model makes of it, that never confirms a date.
 
+/** "The room may change" leaves the date as it is. */
+const ofRoom = String.raw`(?<!(?:room|venue|location|seats?|장소|강의실|교실|좌석)[은는이가의]?\s(?:is\s|are\s|assignments?\s)?)`;
 const doubts = new RegExp(
   [
-    String.raw`\b(?:tentative|provisional|subject to change|not (?:yet )?(?:certain|fixed|final|confirmed|decided|settled))`,
-    String.raw`\b(?:may|might|could) (?:still |yet )?(?:change|move|shift|be (?:changed|moved|postponed|rescheduled))\b`,
+    String.raw`\b${ofRoom}(?:tentative|provisional|subject to change|not (?:yet )?(?:certain|fixed|final|confirmed|decided|settled))`,
+    String.raw`\b${ofRoom}(?:may|might|could) (?:still |yet )?(?:change|move|shift|be (?:changed|moved|postponed|rescheduled))\b`,
     String.raw`\blast (?:year|semester|term)\b`,
-    String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정되지|(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
+    String.raw`${ofRoom}변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정되지|(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
   ].join('|'),
   'i',
 );

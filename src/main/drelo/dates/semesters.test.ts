@@ -392,6 +392,55 @@ const semesters: Record<string, Semester> = {
     told: ['퀴즈 3 removed'],
   },
 
+  'an exam whose upload the site lists': {
+    title: 'Midterm',
+    days: [
+      {
+        on: '04-02 10:00',
+        says: 'Midterm: April 20, 14:00-15:15',
+        claims: [midterm('04-20', { time: '14:00' })],
+      },
+    ],
+    events: ['Midterm 04-20 23:59', 'Midterm 04-20 14:00-15:15'],
+  },
+  'and which then moves': {
+    title: 'Midterm',
+    days: [
+      {
+        on: '04-02 10:00',
+        says: 'Midterm: April 20, 14:00-15:15',
+        claims: [midterm('04-20', { time: '14:00' })],
+      },
+      {
+        on: '04-05 10:00',
+        says: '중간고사는 4월 27일로 옮깁니다',
+        claims: [midterm('04-27', { supersedesSourceId: '1' })],
+      },
+    ],
+    events: ['Midterm 04-27'],
+    told: ['Midterm 04-27'],
+  },
+  'one notice with two dates for the essay': {
+    days: [
+      {
+        on: '04-02 10:00',
+        says: 'The essay is due on April 22. Bring the essay on April 23.',
+        claims: [
+          essay('04-22', { evidence: 'The essay is due on April 22' }),
+          essay('04-23', { evidence: 'Bring the essay on April 23' }),
+        ],
+      },
+    ],
+    events: ['Essay 04-22 ?', 'Essay 04-23 ?'],
+  },
+  'two assignments that the model calls the same': {
+    days: [
+      extended,
+      { on: '04-05 10:00', says: 'Poster: May 4', claims: [{ date: '05-04', title: 'Poster' }] },
+    ],
+    events: ['Essay 04-22', 'Poster 05-04'],
+  },
+
   // Notices among themselves.
   'a midterm moves': {
     days: [planned, { on: '04-05 10:00', says: '중간고사는 4월 29일에 봅니다', claims: [midterm('04-29')] }],
@@ -502,13 +551,14 @@ const semesters: Record<string, Semester> = {
       ['중간고사 4월 22일 (변동 가능)', '04-22'],
       ['4월 22일에는 시험이 없습니다', null],
       ['Midterm on April 22, 14:00 EST', '04-22'],
-    ].map(([says, date, evidence]): [string, Semester] => [
+      ['Midterm on April 22. The room may change.', '04-22', undefined, ''],
+    ].map(([says, date, evidence, mark = '?']): [string, Semester] => [
       `"${says}"`,
       {
         days: [
           { on: '04-02 10:00', says: says ?? '', claims: [midterm('04-22', evidence ? { evidence } : {})] },
         ],
-        events: [onSite, ['Midterm', date, '?'].filter(Boolean).join(' ')],
+        events: [onSite, ['Midterm', date, mark].filter(Boolean).join(' ')],
       },
     ]),
   ),

@@ -11,6 +11,7 @@ import { seoulDate } from '#shared/seoul';
 import { type Claim, eventId } from './claims.ts';
 import { timeInEvidence, timesInDigits } from './clock-times.ts';
 import { assignmentEvents, isSiteDeadline } from './deadlines.ts';
+import { isNamed } from './naming.ts';
 import { dateInEvidence, referenceYear } from './quotes.ts';
 
 const CONFLICT = 'Sources give conflicting dates. Open the original announcements to confirm.';
@@ -37,19 +38,19 @@ export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEv
   for (const { event, assignment, isAgreed } of claims) {
     if (assignment && isAgreed) tied.set(event.id, assignment);
   }
-  for (const claim of claims.toSorted((one, other) => one.at - other.at)) {
-    const assignment = tied.get(claim.event.id) ?? claim.assignment;
-    const subject = assignment?.id ?? claim.event.id;
+  const inOrder = claims.toSorted((one, other) => one.at - other.at).map((claim) => withTie(claim, tied));
+  for (const claim of inOrder) {
+    const { event, assignment } = claim;
+    const isDeadline = assignment && !isOwnEvent(claim, assignment);
+    const subject = isDeadline ? assignment.id : event.id;
     const known = stories.get(subject) ?? [];
     stories.set(subject, known);
-    const isAgreed = tied.has(claim.event.id);
-    const weight = assignment ? weightOf(claim, assignment, isAgreed) : 'settles';
+    const weight = isDeadline ? weightOf(claim, assignment) : 'settles';
     if (!weight) continue;
-    const found = assignment ? known[0] : known.find((each) => isAbout(each, claim));
+    const found = known.find((story) => isDeadline || isAbout(story, claim));
     const story = found ?? { events: [], at: 0 };
     if (!found) known.push(story);
-    const event = assignment ? asDeadline(claim.event, assignment) : claim.event;
-    story.events = told(story, { ...claim, event }, weight);
+    story.events = told(story, isDeadline ? asDeadline(claim, assignment) : claim, weight);
     story.at = claim.at;
   }
   const events = [...stories.values()].flat().flatMap((story) => story.events);
@@ -59,16 +60,25 @@ export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEv
   return withOwnIds([...(onSite ?? []), ...(announced ?? [])]);
 }
 
-const asDeadline = ({ endTime: _, ...event }: DreloEvent, { id, title }: DreloSource): DreloEvent => ({
-  ...event,
-  title,
+function withTie(claim: Claim, tied: Map<string, DreloSource>): Claim {
+  const { id, title, evidence } = claim.event;
+  const assignment = tied.get(id);
+  const isTied = assignment && !claim.isAgreed && isNamed(assignment, title, evidence, []);
+  return isTied ? { ...claim, assignment, isAgreed: true } : claim;
+}
+
+/** The site's date for an exam is often that of its upload: the exam on the same day has hours of its own. */
+const isOwnEvent = ({ event, isAgreed }: Claim, assignment: DreloSource) =>
+  !isAgreed && event.kind !== 'assignment' && event.date === assignmentEvents([assignment])[0]?.date;
+
+function asDeadline(claim: Claim, { id, title }: DreloSource): Claim {
+  const { endTime: _, ...event } = claim.event;
   // An exam that the site lists among its assignments is reminded of like them.
-  kind: 'assignment',
-  supersedesSourceId: id,
-});
+  return { ...claim, event: { ...event, title, kind: 'assignment', supersedesSourceId: id } };
+}
 
 /** Undefined for what was written before the site came to show its present date. */
-function weightOf({ event, at }: Claim, assignment: DreloSource, isAgreed: boolean): Weight | undefined {
+function weightOf({ event, at, isAgreed }: Claim, assignment: DreloSource): Weight | undefined {
   const { after, by } = assignment.dueSet ?? { after: '', by: assignment.updatedAt };
   if (at < Date.parse(after)) return undefined;
   const isNewer = at >= Date.parse(by) || namesOldDate(event, assignment);
@@ -114,14 +124,14 @@ function told({ events, at }: Story, claim: Claim, weight: Weight): DreloEvent[]
   if (isCancelled && weight !== 'settles') return [inDoubt(known, event), ...rivals];
   if (agree(known, event)) return repeated(known, event, weight);
   if (weight === 'mentions') return [known, { ...event, status: 'review', supersedesSourceId: null }];
-  if (at === claim.at) return [conflictOf(event)];
+  if (at === claim.at) return known.kind === 'assignment' ? bothInView(known, event) : [conflictOf(event)];
   const isSameDay = !event.date || event.date === known.date;
   const next = {
     ...event,
     date: event.date ?? known.date,
     time: event.time ?? (isSameDay ? known.time : null),
   };
-  return weight === 'settles' && event.status !== 'review' ? [next] : [inReview(known), inReview(event)];
+  return weight === 'settles' && event.status !== 'review' ? [next] : bothInView(known, event);
 }
 
 /** A source that names no time doesn't contradict one that does. */
@@ -141,7 +151,7 @@ function repeated(known: DreloEvent, event: DreloEvent, weight: Weight): DreloEv
     // "At the start of class instead of 23:59" quotes the known time, and doesn't claim it.
     const isOtherHour =
       event.status === 'review' || timeInEvidence(known.time ?? '', timesInDigits(event.evidence));
-    return isOtherHour ? [inReview(known), inReview(event)] : [known];
+    return isOtherHour ? bothInView(known, event) : [known];
   }
   const { time, endTime } = event.time ? event : known;
   // One source can confirm the day that another leaves in doubt, but not a time that only one of them names.
@@ -158,11 +168,10 @@ function repeated(known: DreloEvent, event: DreloEvent, weight: Weight): DreloEv
   ];
 }
 
-const inReview = ({ ...event }: DreloEvent): DreloEvent => ({
-  ...event,
-  status: 'review',
-  ...(isSiteDeadline(event) && { detail: IN_DOUBT }),
-});
+const bothInView = (known: DreloEvent, event: DreloEvent): DreloEvent[] => [
+  isSiteDeadline(known) ? inDoubt(known, event) : { ...known, status: 'review' },
+  { ...event, status: 'review' },
+];
 
 /** The date that is known, with the words that question it. */
 const inDoubt = (
