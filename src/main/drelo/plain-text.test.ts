@@ -17,7 +17,8 @@ test.each([
   ['<a data-href="/x">no link</a> <abbr>LTI</abbr> <a href="/y">unclosed', 'no link LTI unclosed'],
   ['a<SCRIPT>if (1 < 2) "</style>"</script>b<style media="x">p {}</style>c<script>d', 'abcd'],
   ['<h2>One</h2><p></p><p></p><ul><li>Two<br/>three</li></ul>', 'One\n\nTwo\nthree'],
-  ['&amp;lt; &nbsp;&quot;&#39; &#54620;&#XAE00; &#1114112;&copy; 1 < 2', '&lt;  "\' 한글 &copy; 1 < 2'],
+  ['&amp;lt; &nbsp;&quot;&#39; &#54620;&#XAE00; &#1114112;&nothing; 1 < 2', '&lt;  "\' 한글 &nothing; 1 < 2'],
+  ['14&ndash;15 January &middot; Caf&eacute;', '14–15 January · Café'],
   [
     '<table><tr><th>Week</th><th>Quiz</th></tr><tr><td><p>8</p></td>\n<td class="x">10/20</td></tr></table>',
     'Week | Quiz\n8 | 10/20',
