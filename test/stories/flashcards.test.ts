@@ -50,6 +50,7 @@ test('a deck is made while the student is away, reviewed, edited and exported, a
   await expect.poll(() => panel.locator('section:focus').count()).toBe(1);
   await button(page, 'Undo').last().click();
   await at('4 / 17');
+  await press('Space', 'Space'); // the keys still reach the review
 
   const back = '첫 줄 "인용"\n$a < b$, 둘째 줄';
   await button(panel, 'Edit card').click();

@@ -9,7 +9,7 @@ const limitMs = 60_000;
 const assetAddress = /^\/(assets|fonts)\/[^%]+\.\w+$/;
 
 const inputSchema = z.strictObject({
-  html: z.string().min(1).max(3_500_000),
+  html: z.string().min(1).max(50_000_000),
   orientation: z.enum(['portrait', 'landscape']),
 });
 

@@ -13,7 +13,13 @@ import type { ExamVisit } from './exam-visit.ts';
 import { ExamTitle, PrintButtons, useShownQuestions } from './parts.tsx';
 import { QuestionNumbers, questionAnchor } from './QuestionNumbers.tsx';
 import { ExamQuestionHead, ExamResponse } from './question-texts.tsx';
-import { hasWrittenQuestions, needsWrittenGrading, type ResultStatus, resultStatus } from './results.ts';
+import {
+  hasWrittenQuestions,
+  needsWrittenGrading,
+  pointsOf,
+  type ResultStatus,
+  resultStatus,
+} from './results.ts';
 
 interface MockExamResultsProps {
   visit: ExamVisit;
@@ -74,10 +80,13 @@ function ResultCard({ exam, question }: { exam: MockExamView; question: MockExam
 function Score({ visit, exam, run }: MockExamResultsProps) {
   const { isGrading, starting } = useStore(visit);
   const isPending = needsWrittenGrading(exam);
+  const points = pointsOf(exam);
+  const score = m.mock_exam_score({ correct: run.correctCount ?? 0, total: run.gradableCount ?? 0 });
   const settled = isPending ? m.mock_exam_written_pending() : m.mock_exam_written_graded();
   return (
     <ExamTitle visit={visit} eyebrow={m.mock_exam_results()}>
-      <strong>{m.mock_exam_score({ correct: run.correctCount ?? 0, total: run.gradableCount ?? 0 })}</strong>
+      <strong>{points ? m.mock_exam_points_earned(points) : score}</strong>
+      {points && <p>{score}</p>}
       {hasWrittenQuestions(exam) && (
         <p role="status">{isGrading ? m.mock_exam_grading_written() : settled}</p>
       )}

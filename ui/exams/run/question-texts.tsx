@@ -22,7 +22,8 @@ export function ExamQuestionHead({ question, children }: Props & { children?: Re
             : m.mock_exam_question_points_other({ count: points })}
         </span>
         <span className={styles.source}>
-          {title && page ? m.mock_exam_source_reference({ title, page }) : title}
+          <span>{title}</span>
+          {title && page && m.mock_exam_source_reference({ title: '', page })}
         </span>
         {children}
       </div>

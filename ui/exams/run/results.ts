@@ -16,3 +16,11 @@ export function resultStatus(exam: MockExamView, question: MockExamQuestionView)
   if (isWritten(question) && needsWrittenGrading(exam)) return 'review';
   return exam.run?.answers[question.id]?.correct ? 'correct' : 'incorrect';
 }
+
+/** Of the questions graded so far. Nothing where each counts one point, as their number then says the same. */
+export function pointsOf(exam: MockExamView): { earned: number; total: number } | undefined {
+  const graded = exam.questions.filter((question) => resultStatus(exam, question) !== 'review');
+  const sum = (questions: MockExamQuestionView[]) => questions.reduce((all, { points }) => all + points, 0);
+  const correct = graded.filter((question) => resultStatus(exam, question) === 'correct');
+  return graded.some(({ points }) => points !== 1) ? { earned: sum(correct), total: sum(graded) } : undefined;
+}
