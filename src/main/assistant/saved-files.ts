@@ -8,6 +8,7 @@ import {
   type PageRequest,
   type ReadingOptions,
   readOriginalPages,
+  renderOriginalPages,
 } from './sources/index.ts';
 import type { Round, Turn } from './state.ts';
 
@@ -47,6 +48,14 @@ export function readSavedFiles(
   });
 }
 
+/** Replaced versions too: the student's marks stay on the version that they were made on. */
+export const readMarkedFiles = (turn: Turn, round: Round) =>
+  readSavedFiles(turn, round, fileScopes(turn, round), {
+    tool: 'file_catalogue',
+    metadataOnly: true,
+    selection: { withSuperseded: true },
+  });
+
 /** The pages of the stored PDFs themselves, or why the question's page can't be had. */
 export async function readStoredPages(
   turn: Turn,
@@ -70,4 +79,19 @@ export async function readStoredPages(
   const bundles = await execute(turn, round, 'read_pages', () => kept ?? read(), kept !== undefined);
   if (bundles.length) caches.pages.set(key, bundles);
   return { bundles, problem };
+}
+
+/** Their pictures, or none when they can't be drawn. */
+export async function drawPages({ parts, signal }: Turn, source: AssistantSource, physicalPages: number[]) {
+  try {
+    const [bundle] = await readOriginalPages(parts, [source], {
+      question: '',
+      signal,
+      request: { physicalPages },
+    });
+    return bundle ? await renderOriginalPages(parts, bundle, signal) : [];
+  } catch {
+    signal.throwIfAborted();
+    return [];
+  }
 }

@@ -1,4 +1,12 @@
-import { type AnnotationEvidence, passageOf, type RetrievalHit } from '../sources/index.ts';
+import { annotationsMeaning } from '#core/prompts/assistant/records';
+import { execute } from '../progress.ts';
+import {
+  type AnnotationEvidence,
+  type AssistantSource,
+  passageOf,
+  type RetrievalHit,
+  readAssistantAnnotations,
+} from '../sources/index.ts';
 import type { Evidence, Round, Turn } from '../state.ts';
 import type { Draft } from './context.ts';
 import { answerCourse } from './course.ts';
@@ -16,6 +24,28 @@ export const annotationHits = (annotations?: AnnotationEvidence): RetrievalHit[]
       position: 0,
     })),
   );
+
+/** Adds what the student has marked in these documents to the evidence. */
+export async function readMarks(
+  turn: Turn,
+  evidence: Evidence,
+  round: Round,
+  documents: AssistantSource[],
+): Promise<void> {
+  const { annotationPages: pages, annotationKind: kind } = round.plan;
+  const annotations = await execute(turn, round, 'read_annotations', () =>
+    readAssistantAnnotations(turn.parts, documents, turn.signal, { pages, kind }),
+  );
+  evidence.annotations = annotations;
+  evidence.tools.read_annotations = {
+    kind,
+    requestedPages: pages,
+    matchedDocuments: documents.length,
+    truncated: annotations.truncated,
+    unavailable: annotations.unavailable,
+    meaning: annotationsMeaning,
+  };
+}
 
 /** From the student's own ink, highlights and text boxes alone. */
 export async function draftFromAnnotations(turn: Turn, evidence: Evidence, round: Round): Promise<Draft> {

@@ -1,2 +1,2 @@
 export { answerWithCoverage } from './answer.ts';
-export { selectFilesByMeaning } from './files.ts';
+export { resolveNamedMaterials, selectFilesByMeaning } from './files.ts';

@@ -8,13 +8,8 @@ import { answerCourse } from '../answers/course.ts';
 import { type MaterialSelection, type ReviewContext, verifyDraft } from '../answers/review.ts';
 import { CitationValidationError } from '../citations/index.ts';
 import { execute, msSince } from '../progress.ts';
-import {
-  type AssistantSource,
-  type OriginalPageImage,
-  passageOf,
-  readOriginalPages,
-  renderOriginalPages,
-} from '../sources/index.ts';
+import { drawPages } from '../saved-files.ts';
+import { type OriginalPageImage, passageOf } from '../sources/index.ts';
 import type { Evidence, Round, Turn } from '../state.ts';
 import { batchOf, type CoverageBatch, sourcesOf } from './batches.ts';
 import type { Material } from './material.ts';
@@ -46,6 +41,7 @@ export async function answerBatches(turn: Turn, evidence: Evidence, round: Round
       continue;
     }
     const { batch, pageImages, pageGaps } = await withPictures(turn, round, planned);
+    pageImages.push(...markedPages(evidence, batch));
     gaps.push(...pageGaps);
     if (!batch.evidence.length) continue;
     const context: ReviewContext = {
@@ -58,7 +54,8 @@ export async function answerBatches(turn: Turn, evidence: Evidence, round: Round
       pageImages,
       roundsRemaining: material.canExpand ? 1 : 0,
     };
-    const answer = await answerCoverageBatch(turn, batch, context).catch((error) => {
+    const marks = evidence.tools.read_annotations;
+    const answer = await answerCoverageBatch(turn, batch, context, marks).catch((error) => {
       turn.signal.throwIfAborted();
       if (!(error instanceof CitationValidationError || error instanceof StructuredOutputError))
         failures.push(error);
@@ -71,6 +68,12 @@ export async function answerBatches(turn: Turn, evidence: Evidence, round: Round
   if (failures.length && !answers.length) throw failures.at(-1);
   return { answers, gaps };
 }
+
+/** The pages of the batch on which the student has drawn. */
+const markedPages = ({ annotations }: Evidence, { evidence }: CoverageBatch) =>
+  (annotations?.images ?? []).filter(({ sourceId, page }) =>
+    evidence.some((one) => one.source.id === sourceId && one.page === page),
+  );
 
 function questionFor(question: string, index: number, { batches, material }: Reading): string {
   if (batches.length > 1) return `${question}\n${batchQuestion.portion(index + 1, batches.length)}`;
@@ -102,32 +105,23 @@ async function withPictures(turn: Turn, round: Round, batch: CoverageBatch) {
   return { batch: rest, pageImages, pageGaps };
 }
 
-async function drawPages({ parts, signal }: Turn, source: AssistantSource, physicalPages: number[]) {
-  try {
-    const [bundle] = await readOriginalPages(parts, [source], {
-      question: '',
-      signal,
-      request: { physicalPages },
-    });
-    return bundle ? await renderOriginalPages(parts, bundle, signal) : [];
-  } catch {
-    signal.throwIfAborted();
-    return []; // the answer names these pages as unverified
-  }
-}
-
 /** One correction is allowed. An answer counts only if it is accepted and cites every file of its batch. */
-async function answerCoverageBatch(turn: Turn, batch: CoverageBatch, context: ReviewContext) {
-  let result = await draftAndReview(turn, batch, context);
+async function answerCoverageBatch(turn: Turn, batch: CoverageBatch, context: ReviewContext, marks?: object) {
+  let result = await draftAndReview(turn, batch, context, { marks });
   if (result !== EXPAND && result.review?.decision === 'revise' && result.review.correction?.trim())
-    result = await draftAndReview(turn, batch, context, result.review.correction);
+    result = await draftAndReview(turn, batch, context, { marks, correction: result.review.correction });
   if (result === EXPAND) return EXPAND;
   const { answer, review } = result;
   const isCited = (id: string) => answer.citations.some(({ sourceId }) => sourceId === id);
   return review?.decision === 'accept' && batch.requiredIds.every(isCited) ? answer : undefined;
 }
 
-async function draftAndReview(turn: Turn, batch: CoverageBatch, context: ReviewContext, correction?: string) {
+async function draftAndReview(
+  turn: Turn,
+  batch: CoverageBatch,
+  context: ReviewContext,
+  { marks, correction }: { marks?: object; correction?: string },
+) {
   const { parts, locale, signal, history, attachment } = turn;
   const { question, materialSelection, originalPdfs, pageImages = [] } = context;
   const canExpand = context.roundsRemaining > 0;
@@ -139,7 +133,12 @@ async function draftAndReview(turn: Turn, batch: CoverageBatch, context: ReviewC
     signal,
     history,
     attachment,
-    appData: { retrievalComplete: !canExpand, verificationFeedback: correction, materialSelection },
+    appData: {
+      ...(marks && { read_annotations: marks }),
+      retrievalComplete: !canExpand,
+      verificationFeedback: correction,
+      materialSelection,
+    },
     originalPages: originalPdfs,
     coverage: { evidence: batch.evidence, needs: batch.needs, pageImages },
   });

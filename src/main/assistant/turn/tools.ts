@@ -1,9 +1,10 @@
 // Runs the tools of a round, and adds what they find to the evidence.
-import { annotationsMeaning } from '#core/prompts/assistant/records';
 import type { AssistantToolName } from '#core/prompts/assistant/tools';
 import { text } from '#messages/text';
+import { readMarks } from '../answers/annotations.ts';
+import { resolveNamedMaterials } from '../coverage/index.ts';
 import { execute, executeOnce, report } from '../progress.ts';
-import { fileScopes, readSavedFiles } from '../saved-files.ts';
+import { readMarkedFiles } from '../saved-files.ts';
 import {
   assistantAnnouncements,
   assistantAssignments,
@@ -12,8 +13,6 @@ import {
   distinctSources,
   documentIdOf,
   filteredSchedule,
-  matchAssistantFiles,
-  readAssistantAnnotations,
 } from '../sources/index.ts';
 import { type Evidence, lookupKey, type Outcome, queryOf, type Round, type Turn } from '../state.ts';
 import { answerFromCourses } from './course-facts.ts';
@@ -100,28 +99,16 @@ async function searchAnnouncements(turn: Turn, { tools }: Evidence, round: Round
 }
 
 async function readAnnotations(turn: Turn, evidence: Evidence, round: Round): Promise<void> {
-  const { coverage, fileQuery = '', annotationPages: pages, annotationKind: kind } = round.plan;
-  const catalogue = await readSavedFiles(turn, round, fileScopes(turn, round), {
-    tool: 'file_catalogue',
-    metadataOnly: true,
-    // The student's marks stay on the version that they were made on.
-    selection: { withSuperseded: true },
-  });
+  const { coverage, fileQuery = '' } = round.plan;
+  const catalogue = await readMarkedFiles(turn, round);
+  const documents = catalogue.filter(documentIdOf);
+  if (coverage?.kind !== 'named' && !fileQuery.trim()) return readMarks(turn, evidence, round, documents);
+
   const { titles, sourceIds } =
     coverage?.kind === 'named' ? coverage : { titles: [fileQuery], sourceIds: undefined };
-  const documents = distinctSources(titles.flatMap((title) => matchAssistantFiles(title, catalogue))).filter(
-    (file) => documentIdOf(file) && (!sourceIds || sourceIds.includes(file.id)),
+  const named = await resolveNamedMaterials(turn, titles, documents);
+  const chosen = distinctSources(named.flatMap(({ matches }) => matches)).filter(
+    ({ id }) => !sourceIds || sourceIds.includes(id),
   );
-  const annotations = await execute(turn, round, 'read_annotations', () =>
-    readAssistantAnnotations(turn.parts, documents, turn.signal, { pages, kind }),
-  );
-  evidence.annotations = annotations;
-  evidence.tools.read_annotations = {
-    kind,
-    requestedPages: pages,
-    matchedDocuments: documents.length,
-    truncated: annotations.truncated,
-    unavailable: annotations.unavailable,
-    meaning: annotationsMeaning,
-  };
+  await readMarks(turn, evidence, round, chosen);
 }

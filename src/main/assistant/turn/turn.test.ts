@@ -305,6 +305,18 @@ test('what the student wrote on a lecture is told from their text boxes, highlig
   ]);
 });
 
+test('a summary takes in what the student wrote on the lecture, and a title may be given in other words', async () => {
+  const { ask } = chat();
+  const { text } = await ask('Summarise the convolution lecture together with my notes');
+  expect(text).toMatch(/Summary and exercises.*flip, then shift/s);
+  reply('plan', {
+    ...generalPlan(),
+    tools: ['read_annotations'],
+    fileQuery: 'the convolution lecture of week three',
+  });
+  expect((await ask('What did I write there?')).text).toContain('flip, then shift');
+});
+
 test('a number in the title of a found file isn’t taken for a source', async () => {
   student.addLecture(await textPdf({ lines: ['a'] }), { title: 'Handout [2]' });
   const found = { ...generalPlan(), tools: ['find_files'], fileQuery: 'handout' };

@@ -116,7 +116,11 @@ function sections(passages: Passage[], linesOf: (own: Passage[]) => string[]): s
 }
 
 export function answerFromPassages(input: MaterialInput, language: Language) {
-  const { question, evidence, requiredCoverage, appData } = input;
+  const { question, requiredCoverage, appData } = input;
+  const isMark = ({ excerpt }: Passage) =>
+    /^(?:Student (?:typed|highlighted)|Saved annotation)/.test(excerpt);
+  const marks = requiredCoverage?.length ? input.evidence.filter(isMark) : [];
+  const evidence = input.evidence.filter((one) => !marks.includes(one));
   const cited = (text: string, { evidenceId }: Passage) => `${text} [[evidence:${evidenceId}]]`;
   const pages = firstOfEach(evidence, ({ sourceId, page }) => `${sourceId} ${page}`);
   const files = pages.filter(({ sourceKind }) => sourceKind === 'file');
@@ -127,9 +131,12 @@ export function answerFromPassages(input: MaterialInput, language: Language) {
     );
 
   let text: string;
-  if (appData?.read_annotations)
+  if (appData?.read_annotations && !requiredCoverage?.length)
     text = sections(pages, (own) => own.map((one) => cited(tellMarks(one, language), one)));
-  else if (requiredCoverage?.length) text = sections(files, summarise);
+  else if (requiredCoverage?.length)
+    text = [sections(files, summarise), ...marks.map((one) => cited(tellMarks(one, language), one))].join(
+      '\n\n',
+    );
   else {
     const best = closest(question, pages, (one) => `${one.excerpt} ${tell(one, language)}`).slice(0, 2);
     text = best.map((one) => cited(tell(one, language), one)).join('\n\n');

@@ -150,9 +150,13 @@ function namedFiles(question: string, files: Files): Files {
 }
 
 function planMarks(question: string, files: Files) {
-  if (!/did I (?:write|underline|highlight|mark|note)|필기|밑줄|형광펜|표시한/i.test(question))
+  if (!/did I (?:write|underline|highlight|mark|note)|with my notes|필기|밑줄|형광펜|표시한/i.test(question))
     return undefined;
   const titles = namedFiles(question, files).map(({ title }) => title);
+  if (wantsAll.test(question) && titles.length) {
+    const tools = ['search_materials', 'read_annotations'];
+    return reading({ tools, coverage: { kind: 'named', titles, allContents: true } });
+  }
   return reading({
     tools: ['read_annotations'],
     ...(titles.length > 0 && { coverage: { kind: 'named', titles } }),
