@@ -1,4 +1,4 @@
-import { PDFDict, PDFDocument, PDFHexString, PDFName } from '@cantoo/pdf-lib';
+import { PDFDict, PDFDocument, PDFHexString, PDFName, PDFNumber } from '@cantoo/pdf-lib';
 import { drawKorean, namedFont, type Pdf, savePdf } from './drawing.ts';
 import { lecturePdf, textDocument, textPdf } from './lectures.ts';
 
@@ -109,6 +109,13 @@ export async function misplacedObjectPdf(misplaced: 'page' | 'content' | 'conten
   const offset = whole.indexOf(heading) + 1;
   const entry = (place: number) => `${String(place).padStart(10, '0')} 00000 n`;
   return asBytes(whole.replace(entry(offset), entry(offset + 10)));
+}
+
+/** Three pages that say "One", "Two" and "Three". Where the second should stand, there is a number. */
+export async function damagedPagePdf() {
+  const document = await textDocument(['One', 'Two', 'Three'].map((line) => ({ lines: [line] })));
+  document.context.assign(document.getPage(1).ref, PDFNumber.of(2));
+  return document.save({ updateFieldAppearances: false });
 }
 
 /** Its stream of cross-references ends without the checksum of Flate. */

@@ -24,13 +24,20 @@ export const openPdf: ParserHandlers['openPdf'] = async ({ address }) => {
   return { pageCount: doc.pageCount };
 };
 
+/** A damaged page has no text, but the others keep theirs. */
 export const readPdfText: ParserHandlers['readPdfText'] = async ({ maxLength }) => {
   const pageTexts: string[] = [];
+  const failures: unknown[] = [];
   for (let page = 1, length = 0; page <= doc.pageCount && length <= maxLength; page++) {
-    const text = (await loadPlainText(doc, page)).replace(/[\r\n\u2028\u2029]+/g, ' ');
+    const pageText = await loadPlainText(doc, page).catch((error) => {
+      failures.push(error);
+      return '';
+    });
+    const text = pageText.replace(/[\r\n\u2028\u2029]+/g, ' ');
     pageTexts.push(text);
     length += text.length;
   }
+  if (failures.length > 0 && failures.length === pageTexts.length) throw failures[0];
   return { pageTexts };
 };
 

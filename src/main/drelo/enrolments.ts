@@ -94,6 +94,9 @@ function registerCourse(store: DreloStore, remote: RemoteItem, origin: string): 
   const stored = known.find(({ remoteId }) => remoteId === remote.id);
   if (stored) {
     const isInLibrary = database.find('courses', stored.id);
+    // Otherwise the student has given it a name of their own.
+    if (isInLibrary?.title === stored.title && title !== stored.title)
+      database.update('courses', stored.id, { title });
     // The site had left it out for a while.
     const isBack = storedCode(stored) === 'courseNotEnrolled';
     const news = isInLibrary

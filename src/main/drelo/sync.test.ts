@@ -186,6 +186,17 @@ test('a course that the site no longer lists is unselected with its materials ke
   expect((await student.pass()).courses[0]).toMatchObject({ selected: true, error: null });
 });
 
+test('a course that the site renames has the new name everywhere, unless the student has given it one', async () => {
+  await using student = await openSync();
+  const [renamed, own] = (await student.enrol(2)).courses;
+  const titles = () =>
+    [renamed, own].map((course) => student.database.find('courses', course?.id ?? '')?.title);
+  student.database.update('courses', own?.id ?? '', { title: 'Physics with Kim' });
+  for (const { record } of student.outside.lms.courses) record.name = `${record.name} (Fall)`;
+  await student.pass();
+  expect(titles()).toEqual(['Signals and Systems (Fall)', 'Physics with Kim']);
+});
+
 test('a removed course comes back with its folders, documents and timetable', async () => {
   await using student = await openSync();
   const { database, sync } = student;

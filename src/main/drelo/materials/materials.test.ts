@@ -226,6 +226,16 @@ test('a file with a warning is tried again once in a run, and a failed try chang
   expect(student.documents().map(({ title }) => title)).toEqual(['Deck', 'Scan']);
 });
 
+test('one damaged page costs a lecture no other page’s text', async () => {
+  await using student = await openCourse();
+  student.upload('Week 3.pdf', await pdfs.damagedPagePdf());
+  expect(await student.courseError()).toBeNull();
+  expect(student.source('Week 3.pdf')).toMatchObject({
+    error: null,
+    text: '\n[Page 1]\nOne\n\n[Page 2]\n\n\n[Page 3]\nThree\n',
+  });
+});
+
 test('a scan returns when the teacher goes back to it, though it has no text', async () => {
   await using student = await openCourse();
   const scan = await numberedPdf(2);
