@@ -10,7 +10,8 @@ import { openChatGPT } from './open-chatgpt.ts';
 
 /** The host's services on a real database, for a student whose ChatGPT account is the stand-in's. */
 export async function openServices() {
-  const { database, directory, model, running: requests, outside, signInAs, sentTo } = await openChatGPT();
+  const student = await openChatGPT();
+  const { database, directory, model, running: requests, outside, signInAs, sentTo, textIndex } = student;
   await signInAs('garam');
   const user_id = database.userId;
   const files = new LocalFiles(join(directory, 'files'), user_id);
@@ -19,7 +20,7 @@ export async function openServices() {
 
   const sync = idleSync();
   const call = <Id extends ServiceId>(id: Id, data?: unknown, locale: Locale = 'en') =>
-    callService({ database, files, model, requests, sync }, { id, data, locale }) as Promise<
+    callService({ database, files, model, requests, sync, textIndex }, { id, data, locale }) as Promise<
       ServiceAnswer<Id>
     >;
 
@@ -34,6 +35,7 @@ export async function openServices() {
     files,
     outside,
     requests,
+    textIndex,
     call,
     /** For a call that must succeed. */
     async succeed<Id extends ServiceId>(id: Id, data?: unknown) {

@@ -20,8 +20,9 @@ function start() {
   };
   database.mutate('universities', { code: 'TARVEL', name_en: 'Tarvel', name_ko: '타르벨' });
   const sync = idleSync();
+  const textIndex = { deckWords: () => [] };
   function call(id: string, data?: unknown, locale: Locale = 'en') {
-    return callService({ database, files, model, requests, sync }, { id, data, locale });
+    return callService({ database, files, model, requests, sync, textIndex }, { id, data, locale });
   }
   return { database, user_id, call, requests, sync, finish, prepareAIContext };
 }

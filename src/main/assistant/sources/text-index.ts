@@ -64,6 +64,10 @@ export class TextIndex {
     return { ...entry, pageTexts: extractedPageTexts(entry.text, entry.pages) };
   }
 
+  deckWords({ id, page_count }: Pick<Row<'documents'>, 'id' | 'page_count'>): PageText[] {
+    return extractedPageTexts(slideText(this.#parts, id, page_count ?? 0) ?? '').filter(({ text }) => text);
+  }
+
   /** Parses whatever isn't current, so that no question has to wait for it. */
   async warm(isPaused: () => boolean = () => false): Promise<void> {
     const rows = this.#parts.database

@@ -124,7 +124,13 @@ export async function createMockExam(
   let examId: string | undefined;
   try {
     examId = insertExam(database, request, sources);
-    const material = { lectures: sources.lectures.map(fileOf), papers: sources.papers.map(fileOf) };
+    const material = {
+      lectures: sources.lectures.map((lecture) => ({
+        ...fileOf(lecture),
+        words: parts.textIndex.deckWords(lecture),
+      })),
+      papers: sources.papers.map(fileOf),
+    };
     const exam = await writeExam(parts, material, request);
     storeQuestions(database, examId, exam);
     const use = { documentId: null, feature: 'exam_questions', variant: 'mock_exam' } as const;

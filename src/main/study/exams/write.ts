@@ -1,6 +1,7 @@
 // The model writes an exam batch by batch. Only the papers and one batch's lectures are in memory at a time.
 import { statSync } from 'node:fs';
 import type { MockExamRequest } from '#contracts/mock-exams';
+import type { PageText } from '#contracts/notes';
 import { buildMockExamPrompt, examSectionInstruction } from '#core/prompts/exam';
 import type { MockExamQuestion } from '#core/schemas/questions';
 import type { LocalFiles } from '../../local/files.ts';
@@ -18,6 +19,8 @@ interface ExamFile {
   title: string;
   pageCount: number;
   storagePath: string;
+  /** Of a converted deck. */
+  words?: PageText[];
 }
 
 interface ExamMaterial {
@@ -35,7 +38,7 @@ const measure = (files: LocalFiles, pdfs: ExamFile[]) =>
 
 const read = (files: LocalFiles, pdfs: ExamFile[]): Promise<TitledPdf[]> =>
   Promise.all(
-    pdfs.map(async ({ title, storagePath }) => ({ title, pdf: await downloadPdf(files, storagePath) })),
+    pdfs.map(async ({ storagePath, ...file }) => ({ ...file, pdf: await downloadPdf(files, storagePath) })),
   );
 
 const inBatch = <Item>(items: Item[], { indices }: Batch) =>

@@ -66,7 +66,7 @@ async function makeNotes(
 }
 
 async function streamStudyNotesFromPdf(
-  { files, model }: StudyParts,
+  { files, model, textIndex }: StudyParts,
   document: Row<'documents'>,
   input: NotesRequest,
   writing: Writing,
@@ -74,7 +74,9 @@ async function streamStudyNotesFromPdf(
   const { annotationPages } = input;
   const pdf = await downloadPdf(files, document.storage_path);
   const images = await downloadSlideImages(files, document.id, input.imagePaths);
-  const inventory = buildStudyNotesInventory(document.page_count, input.pageTexts, annotationPages);
+  const words = textIndex.deckWords(document);
+  const pageTexts = words.length ? words : input.pageTexts;
+  const inventory = buildStudyNotesInventory(document.page_count, pageTexts, annotationPages);
   const prompt = buildStudyNotesPrompt({
     ...input,
     pageCount: document.page_count,

@@ -62,12 +62,11 @@ export async function updateNotes(parts: StudyParts, request: Request): Promise<
     return jsonError('Your PDF notes changed again. Please retry the update.', 409);
 
   try {
-    const { sections, model, usage } = await generateStudyNotesPageUpdates(
-      parts,
-      document,
-      notes.content,
-      input,
-    );
+    const words = parts.textIndex.deckWords(document);
+    const { sections, model, usage } = await generateStudyNotesPageUpdates(parts, document, notes.content, {
+      ...input,
+      pageTexts: words.length ? words : input.pageTexts,
+    });
     // Nothing is awaited from here to the write, so nothing can come between.
     if (!isDeepStrictEqual([readMarks(), readNotes(database, documentId)], [marks, notes]))
       return jsonError('Your PDF notes changed during the update. Please retry.', 409);

@@ -47,6 +47,7 @@ export async function generateFlashcards(parts: StudyParts, request: FlashcardDe
         language: currentLanguage(),
       }),
       images: await downloadSlideImages(files, documentId, imagePaths),
+      words: parts.textIndex.deckWords(document),
       count: targetCount,
     });
     return storeDeck(parts, request, deck);

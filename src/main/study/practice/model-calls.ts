@@ -1,5 +1,6 @@
 // What flashcards, questions and exams ask of the model. Nothing is stored here.
 import * as z from 'zod/mini';
+import type { PageText } from '#contracts/notes';
 import { attachmentLabels as labels } from '#core/prompts/attachments';
 import { examCorrections, questionCorrections } from '#core/prompts/corrections';
 import { writtenGradingInstruction } from '#core/prompts/grading';
@@ -34,13 +35,18 @@ const imageParts = (images: Uint8Array[], label: (position: number) => string) =
 export interface TitledPdf {
   title: string;
   pdf: Uint8Array;
+  /** Of a converted deck. */
+  words?: PageText[];
 }
 
 const pdfParts = (files: TitledPdf[], label: (position: number, title: string) => string) =>
-  files.flatMap(({ title, pdf }, index): MessagePart[] => [
+  files.flatMap(({ title, pdf, words = [] }, index): MessagePart[] => [
     text(label(index + 1, title)),
     { type: 'file', mediaType: 'application/pdf', data: pdf },
+    ...(words.length ? [text(labels.lectureWords(index + 1, pagesAsText(words)))] : []),
   ]);
+
+const pagesAsText = (words: PageText[]) => words.map((one) => `[Page ${one.page}]\n${one.text}`).join('\n');
 
 interface CheckedCall<Value> {
   prompt: string;
@@ -73,14 +79,20 @@ async function generateChecked<Value>(model: Model, call: CheckedCall<Value>) {
 interface DeckCall {
   prompt: string;
   images: Uint8Array[];
+  /** Of a converted deck. */
+  words: PageText[];
   count: number;
 }
 
-export function generateFlashcardSet(model: Model, { prompt, images, count }: DeckCall) {
+const slideParts = ({ images, words }: DeckCall) =>
+  imageParts(images, (position) => labels.slide(position, words.find(({ page }) => page === position)?.text));
+
+export function generateFlashcardSet(model: Model, call: DeckCall) {
+  const { prompt, images, count } = call;
   const schema = flashcardSetSchema(count, images.length);
   return generateChecked(model, {
     prompt,
-    attachments: imageParts(images, labels.slide),
+    attachments: slideParts(call),
     format: schema,
     rules: schema,
     corrections: examCorrections,
@@ -97,7 +109,7 @@ export function generatePracticeQuestions(model: Model, call: QuestionsCall) {
   return generateChecked(model, {
     prompt,
     attachments: [
-      ...imageParts(images, labels.slide),
+      ...slideParts(call),
       ...section(labels.paperPages, imageParts(paperImages, labels.paperPage)),
     ],
     format: questionGenerationSchema(count, questionTypes),

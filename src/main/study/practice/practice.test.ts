@@ -55,6 +55,15 @@ test('a formula that lost a backslash is sent back, and the mended deck replaces
   ]);
 });
 
+test('a deck’s words go along with the pictures of its pages', async () => {
+  const { succeed, deck, answerWith, asked, textIndex } = await openLecture();
+  textIndex.deckWords = () => [{ page: 2, text: 'Right angles' }];
+  answerWith(cards());
+  await succeed(DECK, deck);
+  const labels = JSON.parse(asked()[0] ?? '').input[0].content.flatMap(({ text = '' }) => text);
+  expect(labels.filter(Boolean).slice(1)).toEqual(['Slide 1:', 'Slide 2:\nIts words: Right angles']);
+});
+
 test('a set that lacks a type is corrected, after the pages of a past paper, and both attempts are counted', async () => {
   const { succeed, set, answerWith, asked, database, addPaper, picture } = await openLecture();
   const paperId = addPaper(set.documentId, 1);

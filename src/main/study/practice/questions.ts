@@ -65,6 +65,7 @@ export async function generateQuestions(
     const set = await generatePracticeQuestions(model, {
       prompt: promptFor(request),
       images: await downloadSlideImages(files, documentId, imagePaths),
+      words: parts.textIndex.deckWords(document),
       paperImages: await downloadSlideImages(files, documentId, paperImagePaths),
       count,
       questionTypes,
