@@ -3,9 +3,17 @@ import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { normalized } from '#shared/plain-words';
 import { digest } from '../../local/digest.ts';
 import { type ClockRange, calendarRanges, timeInEvidence, timesInDigits } from './clock-times.ts';
-import { isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
+import { isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
 import { isNamed } from './naming.ts';
-import { dateHolds, daysNamedWith, quoted, referenceYear, standingWords, validDate } from './quotes.ts';
+import {
+  dateInEvidence,
+  daysNamedWith,
+  namesAnyDate,
+  quoted,
+  referenceYear,
+  standingWords,
+  validDate,
+} from './quotes.ts';
 import type { Candidate } from './schemas.ts';
 
 /** One event as one source tells it. */
@@ -17,7 +25,7 @@ export interface Claim {
   assignment?: DreloSource;
   /** The model and the words agree on that assignment, so that the claim may replace its deadline. */
   isAgreed: boolean;
-  /** It gives no date and leaves the known one as it is: a new room, a reminder. */
+  /** It gives no date and leaves the known one as it is: a new room, another hour. */
   keepsDate: boolean;
 }
 
@@ -38,7 +46,9 @@ export function readClaims(candidates: readonly Candidate[], sources: readonly D
     // An assignment's own date is known without the model.
     if (!source?.available || hasDeadline(source) || !quoted(source, evidence)) return [];
     const event = provenEvent(candidate, source);
-    const keepsDate = !candidate.date && candidate.status === 'confirmed' && !supersedesSourceId;
+    // A change that names neither day nor hour puts the known date in doubt.
+    const isHarmless = () => (event.time ? !isDoubted(evidence) : !candidate.time && !supersedesSourceId);
+    const keepsDate = !candidate.date && candidate.status === 'confirmed' && isHarmless();
     const claim = { event, at: Date.parse(source.updatedAt), keepsDate, isAgreed: false };
 
     const earlier = byId.get(supersedesSourceId ?? '');
@@ -73,15 +83,17 @@ function forEachClass(claims: Claim[], sources: Map<string, DreloSource>): Claim
   });
 }
 
-const isNamedDay = (...day: Parameters<typeof daysNamedWith>) => daysNamedWith(...day).length > 0;
-
 /** The event with the date and time that its quote proves. */
 function provenEvent(candidate: Candidate, source: DreloSource): DreloEvent {
   const { key, kind, evidence, detail, status } = candidate;
   const words = standingWords(source, evidence);
-  // "No class on April 20" is what proves a cancellation.
-  const proves = status === 'cancelled' ? isNamedDay : dateHolds;
-  const showsDate = (date: string) => validDate(date) && proves(date, words, referenceYear(source, date));
+  const showsDate = (date: string) => {
+    if (!validDate(date)) return false;
+    const year = referenceYear(source, date);
+    // "No class on April 20" is what proves a cancellation.
+    if (status === 'cancelled') return daysNamedWith(date, words, year).length > 0;
+    return dateInEvidence(date, words, year, (around) => !isDeniedOn(around, candidate));
+  };
   const date = candidate.date && showsDate(candidate.date) ? candidate.date : null;
   const clocks = timesInDigits(withoutDeniedTimes(words));
   const ranges = calendarRanges(clocks);
@@ -89,7 +101,7 @@ function provenEvent(candidate: Candidate, source: DreloSource): DreloEvent {
   const showsTime = (time: string) => !isForeign && timeInEvidence(time, clocks, ranges);
   const time = candidate.time && showsTime(candidate.time) ? candidate.time : null;
   const isProven = Boolean(date) === Boolean(candidate.date) && Boolean(time) === Boolean(candidate.time);
-  const stands = isProven && (status === 'cancelled' || (date && !isForeign && !isDoubted(words)));
+  const stands = isProven && (status === 'cancelled' || (!isForeign && !isInDoubt(date, words, source)));
   const endTime = time && kind !== 'assignment' && endOf(time, ranges);
   return {
     id: eventId(source.courseId, key),
@@ -100,11 +112,21 @@ function provenEvent(candidate: Candidate, source: DreloSource): DreloEvent {
     time,
     ...(endTime && { endTime }),
     kind,
-    status: stands ? status : 'review',
+    status: stands && (date || status === 'cancelled') ? status : 'review',
     evidence,
     detail,
     supersedesSourceId: null,
   };
+}
+
+/** Not where another date is in doubt: "The midterm is on April 22, the final tentatively on June 15." */
+function isInDoubt(date: string | null, words: string, source: DreloSource): boolean {
+  if (!isDoubted(words)) return false;
+  const concerns = (sentence: string) =>
+    !date || !namesAnyDate(sentence) || dateInEvidence(date, sentence, referenceYear(source, date));
+  return words
+    .split(/(?<=[.!?])\s+(?=\p{L})|\n+/u)
+    .some((sentence) => isDoubted(sentence) && concerns(sentence));
 }
 
 const saysNoClass = /no (?:class|lecture)|cancel|휴강|취소|없|쉬|쉽/i;

@@ -25,6 +25,14 @@ const leading = (half: string) =>
 
 /** Other usual ways to write a time, each with what the patterns above can read. */
 const wordings: [RegExp, string][] = [
+  [/(\d\s*시)\s*반(?!드시)/g, '$1 30분'],
+  [leading('a'), '오전 '],
+  [leading('p'), '오후 '],
+  [/(?<![\d.])(\d\d?)\.(\d\d)(?=\s*[ap]\.?m\b)/gi, '$1:$2'],
+];
+
+const partOfDay = /[밤낮]|자정|정오|새벽|아침|저녁|noon|night|morning|evening/i;
+const wordingsOfDay: [RegExp, string][] = [
   // Midnight belongs to two days, so it proves no time.
   [
     /(?:밤|자정)\s*\(?12\s*(?::00|시)(?:\s*\d\d?\s*분)?|\bmidnight\s*\(?12(?::00)?|(?<!\d)12(?::00)?\s*(?:at\s+)?midnight\b/gi,
@@ -34,15 +42,14 @@ const wordings: [RegExp, string][] = [
   [/(?<=\d)\s*(?:o.clock\s*)?in the morning\b/gi, ' am'],
   [/(?<=\d)\s*(?:o.clock\s*)?(?:in the (?:afternoon|evening)|at night)\b/gi, ' pm'],
   [/정오|\b(?:12(?::00)?\s*)?noon\b/gi, '12:00'],
-  [/(\d\s*시)\s*반(?!드시)/g, '$1 30분'],
   [/(?:저녁|밤)\s*(?=(?:0?[5-9]|1[01])\s*[:시])|낮\s*(?=[1-5]\s*[:시])/g, '오후 '],
-  [leading('a'), '오전 '],
-  [leading('p'), '오후 '],
-  [/(?<![\d.])(\d\d?)\.(\d\d)(?=\s*[ap]\.?m\b)/gi, '$1:$2'],
 ];
 
 export const timesInDigits = (quote: string) =>
-  wordings.reduce((text, [wording, digits]) => text.replace(wording, digits), quote);
+  [...(partOfDay.test(quote) ? wordingsOfDay : []), ...wordings].reduce(
+    (text, [wording, digits]) => text.replace(wording, digits),
+    quote,
+  );
 
 interface Clock {
   hour: number;

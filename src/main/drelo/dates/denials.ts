@@ -1,16 +1,22 @@
 // What a quote itself takes back: whatever the model makes of it, that never confirms a date.
+import type { Surroundings } from './quotes.ts';
+import type { Candidate } from './schemas.ts';
 
-/** "The room may change" leaves the date as it is. */
-const ofRoom = String.raw`(?<!(?:room|venue|location|seats?|장소|강의실|교실|좌석)[은는이가의]?\s(?:is\s|are\s|assignments?\s)?)`;
 const doubts = new RegExp(
   [
-    String.raw`\b${ofRoom}(?:tentative|provisional|subject to change|not (?:yet )?(?:certain|fixed|final|confirmed|decided|settled))`,
-    String.raw`\b${ofRoom}(?:may|might|could) (?:still |yet )?(?:change|move|shift|be (?:changed|moved|postponed|rescheduled))\b`,
+    String.raw`\b(?:tentative|provisional|subject to change|not (?:yet )?(?:certain|fixed|final|confirmed|decided|settled))`,
+    String.raw`\b(?:may|might|could) (?:still |yet )?(?:change|move|shift|be (?:changed|moved|postponed|rescheduled))\b`,
     String.raw`\blast (?:year|semester|term)\b`,
-    String.raw`${ofRoom}변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정되지|(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
+    String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정되지|(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
   ].join('|'),
   'i',
 );
+/** "The room may change" and "you may change your topic" leave the date as it is. */
+const otherDoubts =
+  /(?:room|venue|location|seats?|장소|강의실|교실|좌석)[은는이가의]?\s(?:is |are )?(?:tentative|subject to|may|might|could|변동|변경될|바뀔)|\b(?:you|we|they|students|groups?) (?:may|might|could)/gi;
+
+export const isDoubted = (quote: string) =>
+  doubts.test(quote) && doubts.test(quote.replace(otherDoubts, ' '));
 
 const foreignZone =
   /\d\s*(?:[AaPp]\.?[Mm]\.?)?\s*\(?(?:[ECMP][SD]?T|(?:UTC|GMT)(?!\s*\+\s*0?9)|BST|CES?T|AE[SD]T|IST|SGT)(?![A-Za-z])/;
@@ -25,6 +31,28 @@ export const isForeignTime = (quote: string) =>
 const deniedTime =
   /\b(?:instead of|rather than|not(?: at)?|no longer(?: at)?)\s+\d\d?(?::\d\d)?\s*(?:[ap]\.?m\b\.?)?|\d\d?\s*(?::\d\d|시(?:\s*\d\d?\s*분)?)\s*(?:이?\s*아니|대신)/gi;
 
-export const withoutDeniedTimes = (quote: string) => quote.replace(deniedTime, ' ');
+export const withoutDeniedTimes = (quote: string) =>
+  /instead|rather|\bnot\b|longer|아니|대신/i.test(quote) ? quote.replace(deniedTime, ' ') : quote;
 
-export const isDoubted = (quote: string) => doubts.test(quote);
+/** "April 29 instead of April 22", "4월 22일이 아니라". */
+const otherDay = /\b(?:instead of|rather than|(?:not|no longer)(?: due)?(?: on)?)\s+(?:[a-z]+day,?\s+)?$/i;
+const otherDayAfter = /^일?\s*(?:\([^()]{1,9}\))?\s*이?\s*(?:대신|아니)/;
+
+/** "There is no quiz on April 22", "4월 22일에는 퀴즈가 없습니다". */
+const noneOn = /\bno ((?:[a-z-]+ ){1,3})on\s+(?:[a-z]+day,?\s+)?$/i;
+const noneAfter = /^일?\s*(?:\([^()]{1,9}\))?\s*(?:에는|에|엔|은)?\s*([^\s,.]{1,20})\s없/;
+
+const usualNames = {
+  exam: ['exam', 'test', 'quiz', 'midterm', 'final', '시험', '고사', '퀴즈'],
+  assignment: ['assignment', 'homework', 'report', 'essay', '과제', '숙제', '보고서'],
+  class: ['class', 'lecture', '수업', '강의'],
+  other: [],
+};
+
+/** Whether the words around a date say that the event isn't on that day. */
+export function isDeniedOn({ before, after }: Surroundings, { title, kind }: Candidate): boolean {
+  if (otherDay.test(before) || otherDayAfter.test(after)) return true;
+  const missing = (noneOn.exec(before)?.[1] ?? noneAfter.exec(after)?.[1])?.toLowerCase();
+  const names = [...usualNames[kind], ...(title.toLowerCase().match(/\p{L}{2,}/gu) ?? [])];
+  return missing !== undefined && names.some((name) => missing.includes(name));
+}

@@ -6,7 +6,7 @@ import { matchesOf } from './matches.ts';
 const SHORTEST_QUOTE = 6;
 const DAY_MS = 86_400_000;
 const LONGEST_RANGE = 31;
-const LONGEST_DENIAL = 50;
+const WORDS_AROUND = 50;
 
 const MONTHS = 'january february march april may june july august september october november december'.split(
   ' ',
@@ -46,13 +46,6 @@ const [listSign, rangeSign] = [
   (signs) =>
     new RegExp(String.raw`^(?:st|nd|rd|th|일)?\s*(?:\([^()]{1,9}\))?\s*(?:${signs})\s*(?:and\s+)?$`, 'i'),
 ) as [RegExp, RegExp];
-
-/** "April 29 instead of April 22", "there is no quiz on April 22". */
-const deniedAhead =
-  /\b(?:instead of|rather than|(?:not|no longer)(?: due)?(?: on)?|no(?: [a-z-]+){1,3} on)\s+(?:[a-z]+day,?\s+)?$/i;
-/** "4월 22일이 아니라", "4월 22일에는 퀴즈가 없습니다". */
-const deniedAfter =
-  /^일?\s*(?:\([^()]{1,9}\))?\s*(?:이?\s*(?:대신|아니)|(?:에는|에|엔|은)?\s*(?!변[경동])[^\s,.]{1,20}\s없)/;
 
 /** What the site shows as struck out. A "~~" that only lengthens a friendly word has no letter behind it. */
 const struckOut = /~~(?=[^\s~])[^~]*(?:~[^~]+)*~~/g;
@@ -144,19 +137,29 @@ function daysWritten(pattern: RegExp, quote: string, referenceYear: number): Wri
   });
 }
 
-export const dateInEvidence = (date: string, quote: string, referenceYear: number) =>
-  datePatterns.some((pattern) => daysWritten(pattern, quote, referenceYear).some((day) => day.date === date));
+/** The words on both sides of a date. */
+export type Surroundings = Record<'before' | 'after', string>;
 
-/** As `dateInEvidence`, but not where the quote names the date only to deny it. */
-export const dateHolds = (date: string, quote: string, referenceYear: number) =>
+/** `counts` can refuse a place where the date stands. */
+export const dateInEvidence = (
+  date: string,
+  quote: string,
+  referenceYear: number,
+  counts: (around: Surroundings) => boolean = () => true,
+) =>
   datePatterns.some((pattern) =>
     daysWritten(pattern, quote, referenceYear).some(
       ({ start, end, ...day }) =>
         day.date === date &&
-        !deniedAhead.test(quote.slice(Math.max(0, start - LONGEST_DENIAL), start)) &&
-        !deniedAfter.test(quote.slice(end, end + LONGEST_DENIAL)),
+        counts({
+          before: quote.slice(Math.max(0, start - WORDS_AROUND), start),
+          after: quote.slice(end, end + WORDS_AROUND),
+        }),
     ),
   );
+
+export const namesAnyDate = (quote: string) =>
+  datePatterns.some((pattern) => matchesOf(pattern, quote).length > 0);
 
 /**
  * The days that the quote names in one breath with this one: "4월 13, 20, 27일", "April 20-24". Of a range, also the

@@ -475,6 +475,28 @@ const semesters: Record<string, Semester> = {
     ],
     events: [onSite, 'Midterm 04-22 14:00-15:15'],
   },
+  'another hour without the date': {
+    days: [
+      planned,
+      {
+        on: '04-05 10:00',
+        says: 'Correction: the midterm starts at 15:00, not 14:00.',
+        claims: [midterm(null, { time: '15:00', status: 'confirmed', supersedesSourceId: '1' })],
+      },
+    ],
+    events: [onSite, 'Midterm 04-22 15:00'],
+  },
+  'another hour for the essay': {
+    days: [
+      {
+        on: '04-02 10:00',
+        says: '에세이는 자정이 아니라 18시까지입니다',
+        claims: [essay(null, { time: '18:00', status: 'confirmed' })],
+      },
+    ],
+    events: ['Essay 04-20 18:00'],
+    told: ['Essay 04-20 18:00'],
+  },
   'a midterm that may move': {
     days: [
       planned,
@@ -552,6 +574,8 @@ const semesters: Record<string, Semester> = {
       ['4월 22일에는 시험이 없습니다', null],
       ['Midterm on April 22, 14:00 EST', '04-22'],
       ['Midterm on April 22. The room may change.', '04-22', undefined, ''],
+      ['Midterm on April 22. The final is tentatively on June 15.', '04-22', undefined, ''],
+      ['There is no lecture on April 22, only the midterm.', '04-22', undefined, ''],
     ].map(([says, date, evidence, mark = '?']): [string, Semester] => [
       `"${says}"`,
       {

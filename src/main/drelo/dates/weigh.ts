@@ -114,25 +114,31 @@ function haveOtherNumbers(one: string, other: string): boolean {
 /** The event's dates after one more source has spoken. */
 function told({ events, at }: Story, claim: Claim, weight: Weight): DreloEvent[] {
   const [known, ...rivals] = events;
-  const { event } = claim;
-  if (!known) return [event];
-  const isCancelled = event.status === 'cancelled';
+  if (!known) return [claim.event];
+  const isCancelled = claim.event.status === 'cancelled';
+  const keepsDate = isCancelled || (claim.keepsDate && Boolean(claim.event.time));
+  const event = keepsDate ? onKnownDay(claim.event, known) : claim.event;
   if (!event.date && !isCancelled) {
     if (!known.date) return [event];
-    return claim.keepsDate ? [known, ...rivals] : [inDoubt(known, event), ...rivals];
+    return [claim.keepsDate ? withNews(known, event) : inDoubt(known, event), ...rivals];
   }
   if (isCancelled && weight !== 'settles') return [inDoubt(known, event), ...rivals];
   if (agree(known, event)) return repeated(known, event, weight);
   if (weight === 'mentions') return [known, { ...event, status: 'review', supersedesSourceId: null }];
   if (at === claim.at) return known.kind === 'assignment' ? bothInView(known, event) : [conflictOf(event)];
-  const isSameDay = !event.date || event.date === known.date;
-  const next = {
-    ...event,
-    date: event.date ?? known.date,
-    time: event.time ?? (isSameDay ? known.time : null),
-  };
-  return weight === 'settles' && event.status !== 'review' ? [next] : bothInView(known, event);
+  return weight === 'settles' && event.status !== 'review' ? [event] : bothInView(known, event);
 }
+
+/** A cancellation, or another hour, that leaves the day to what is known. */
+function onKnownDay(event: DreloEvent, { date, time }: DreloEvent): DreloEvent {
+  const status = event.status === 'cancelled' ? 'cancelled' : 'confirmed';
+  if (event.date && event.date !== date) return event;
+  return date ? { ...event, date, time: event.time ?? time, status } : event;
+}
+
+/** A new room, say. The site's own deadline keeps its words. */
+const withNews = (known: DreloEvent, { sourceId, evidence, detail }: DreloEvent): DreloEvent =>
+  isSiteDeadline(known) ? known : { ...known, sourceId, evidence, detail: detail || known.detail };
 
 /** A source that names no time doesn't contradict one that does. */
 const differ = (one?: string | null, other?: string | null) => Boolean(one && other && one !== other);
