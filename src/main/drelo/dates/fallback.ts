@@ -30,7 +30,7 @@ export function calendarFallback(sources: DreloSource[], cache: CalendarCache | 
     return [
       {
         event: isUnchanged ? remembered : asChanged(remembered),
-        at: Date.parse(source?.updatedAt ?? ''),
+        at: source ? Date.parse(source.updatedAt) : 0,
         assignment: assignment?.kind === 'assignment' ? assignment : undefined,
         isAgreed: true,
         keepsDate: false,

@@ -228,6 +228,23 @@ const semesters: Record<string, Semester> = {
     events: ['Essay 04-27 23:59'],
     told: ['Essay 04-27 23:59'],
   },
+  'a doubt that a later notice ends': {
+    days: [
+      { on: '04-02 10:00', says: 'The essay may come later.', claims: [essay(null)] },
+      { on: '04-06 10:00', says: 'The essay stays due on April 20.', claims: [essay('04-20')] },
+    ],
+    events: ['Essay 04-20 23:59'],
+  },
+  'a notice that only speaks of the essay': {
+    days: [
+      {
+        on: '04-02 10:00',
+        says: 'The essay needs a title page.',
+        claims: [essay(null, { supersedesSourceId: null })],
+      },
+    ],
+    events: [onSite],
+  },
   'a deadline moves twice': {
     days: [
       extended,
@@ -521,6 +538,32 @@ const semesters: Record<string, Semester> = {
       { on: '04-10 10:00', says: 'Quiz on April 22', claims: [midterm('04-22', { title: 'Quiz' })] },
     ],
     events: [onSite, 'Quiz 04-08', 'Quiz 04-22'],
+  },
+  'the last quiz is cancelled': {
+    days: [
+      {
+        on: '04-02 10:00',
+        says: 'Quizzes on April 8 and 22',
+        claims: ['04-08', '04-22'].map((date) => midterm(date, { title: 'Quiz' })),
+      },
+      {
+        on: '04-10 10:00',
+        says: '퀴즈는 취소합니다',
+        claims: [midterm(null, { title: 'Quiz', status: 'cancelled' })],
+      },
+    ],
+    events: [onSite, 'Quiz 04-08', 'Quiz 04-22 x'],
+  },
+  'a vague date, and then a tentative one': {
+    days: [
+      { on: '04-01 10:00', says: 'The midterm is in April.', claims: [midterm(null)] },
+      {
+        on: '04-05 10:00',
+        says: 'Midterm: April 22 (tentative)',
+        claims: [midterm('04-22', { status: 'review' })],
+      },
+    ],
+    events: [onSite, 'Midterm 04-22 ?'],
   },
   'two notices of one moment disagree': {
     days: [

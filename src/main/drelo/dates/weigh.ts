@@ -47,7 +47,8 @@ export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEv
     stories.set(subject, known);
     const weight = isDeadline ? weightOf(claim, assignment) : 'settles';
     if (!weight) continue;
-    const found = known.find((story) => isDeadline || isAbout(story, claim));
+    const isOfDay = ({ events: [first] }: Story) => first?.date === event.date;
+    const found = known.find(isOfDay) ?? known.findLast((story) => isDeadline || isAbout(story, claim));
     const story = found ?? { events: [], at: 0 };
     if (!found) known.push(story);
     story.events = told(story, isDeadline ? asDeadline(claim, assignment) : claim, weight);
@@ -77,8 +78,11 @@ function asDeadline(claim: Claim, { id, title }: DreloSource): Claim {
   return { ...claim, event: { ...event, title, kind: 'assignment', supersedesSourceId: id } };
 }
 
-/** Undefined for what was written before the site came to show its present date. */
+/** Undefined for what says nothing of the date that the site shows, or was written before that. */
 function weightOf({ event, at, isAgreed }: Claim, assignment: DreloSource): Weight | undefined {
+  if (!assignment.dueAt) return 'settles';
+  // Words about the assignment that change nothing.
+  if (!isAgreed && !event.date && event.status !== 'cancelled') return undefined;
   const { after, by } = assignment.dueSet ?? { after: '', by: assignment.updatedAt };
   if (at < Date.parse(after)) return undefined;
   const isNewer = at >= Date.parse(by) || namesOldDate(event, assignment);
@@ -118,8 +122,8 @@ function told({ events, at }: Story, claim: Claim, weight: Weight): DreloEvent[]
   const isCancelled = claim.event.status === 'cancelled';
   const keepsDate = isCancelled || (claim.keepsDate && Boolean(claim.event.time));
   const event = keepsDate ? onKnownDay(claim.event, known) : claim.event;
+  if (!known.date && !isCancelled) return [event];
   if (!event.date && !isCancelled) {
-    if (!known.date) return [event];
     return [claim.keepsDate ? withNews(known, event) : inDoubt(known, event), ...rivals];
   }
   if (isCancelled && weight !== 'settles') return [inDoubt(known, event), ...rivals];
@@ -157,7 +161,8 @@ function repeated(known: DreloEvent, event: DreloEvent, weight: Weight): DreloEv
     // "At the start of class instead of 23:59" quotes the known time, and doesn't claim it.
     const isOtherHour =
       event.status === 'review' || timeInEvidence(known.time ?? '', timesInDigits(event.evidence));
-    return isOtherHour ? bothInView(known, event) : [known];
+    if (isOtherHour) return bothInView(known, event);
+    return known.status === 'review' ? [{ ...event, time: known.time }] : [known];
   }
   const { time, endTime } = event.time ? event : known;
   // One source can confirm the day that another leaves in doubt, but not a time that only one of them names.
