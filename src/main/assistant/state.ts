@@ -8,6 +8,7 @@ import {
 } from '#contracts/assistant';
 import type { AssistantToolName } from '#core/prompts/assistant/tools';
 import type { Locale } from '#messages/text';
+import { cutText } from '#shared/plain-words';
 import type { AssistantParts, AssistantQuestion, AssistantReply } from './parts.ts';
 import { type AssistantPlan, resolvedCoverage, takesQuery } from './plan/index.ts';
 import type {
@@ -160,7 +161,10 @@ export function clarify(
 ): AssistantReply {
   const referenced = plan.courseContext.referencedCourseIds;
   const { data: pendingRequest } = assistantPendingRequest.safeParse({
-    task: plan.clarification?.task ?? turn.question.trim().slice(0, 4000),
+    // The planner's own words for a reply may leave out what it is a reply to.
+    task:
+      (!(turn.pending && plan.continueRequest) && plan.clarification?.task) ||
+      cutText(turn.question.trim(), 0, 4000),
     missing,
     courseIds: [...new Set(referenced.length ? referenced : plan.courseIds)].filter((id) =>
       isSelected(turn, id),

@@ -60,6 +60,8 @@ const answerSchema = z.object({
   text: z.string().max(20_000),
   announcementIds: announcementIdsSchema,
   citations: z.array(listedCitationSchema).max(MAX_REFERENCES).default([]),
+  /** Titles of the required coverage. */
+  nothingIn: z.array(z.string()).max(MAX_REFERENCES_OF_BATCH).default([]),
 });
 
 type Reply = z.infer<typeof answerSchema>;
@@ -145,7 +147,7 @@ function imageParts({ sourceId, page, image, annotated }: OriginalPageImage): Me
 
 function checkedAnswer(reply: Reply, asked: CourseQuestion, evidence: Evidence) {
   const { appData, locale, course } = asked;
-  const { basis, needsMoreEvidence, retrievalQuery } = reply;
+  const { basis, needsMoreEvidence, retrievalQuery, nothingIn } = reply;
   const bound = bindEvidence(reply, evidence, asked.coverage?.evidence.length ?? 0);
   // Two topics of an exam may bring the same passage under different handles. It is cited once.
   const passages = new Map(Array.from(bound.values(), (citation) => [JSON.stringify(citation), citation]));
@@ -153,10 +155,19 @@ function checkedAnswer(reply: Reply, asked: CourseQuestion, evidence: Evidence) 
     ...passages.values(),
     ...announcementCitations(reply.announcementIds ?? [], appData, reply.text),
   ];
-  const answer = { citations, lastSyncedAt: course.lastSyncedAt, needsMoreEvidence, retrievalQuery };
+  const answer = {
+    citations,
+    lastSyncedAt: course.lastSyncedAt,
+    needsMoreEvidence,
+    retrievalQuery,
+    nothingIn,
+  };
   const unavailable = { assistantEvidence: 'unavailable' } as const;
 
+  // That a file was read and says nothing about it is an answer, and has no passage to cite.
+  const isFinding = nothingIn.length > 0;
   const needsNoSource =
+    isFinding ||
     basis === 'general' ||
     basis === 'unavailable' ||
     (basis === 'app_data' && Object.keys(appData ?? {}).length > 0);
@@ -171,7 +182,7 @@ function checkedAnswer(reply: Reply, asked: CourseQuestion, evidence: Evidence) 
   const excerpts = Array.from(evidence.values(), ({ excerpt }) => excerpt);
   const supplied = [asked.question, excerpts, savedData(appData), attached.map((source) => source.text)];
   const text = formatAssistantCitations(reply.text, citations, { evidence: bound }, supplied);
-  return { ...answer, ...(basis === 'unavailable' && unavailable), text };
+  return { ...answer, ...(basis === 'unavailable' && !isFinding && unavailable), text };
 }
 
 /** Undefined for a passage that doesn't exist, or lies beyond the end of its file. */

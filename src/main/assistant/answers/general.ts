@@ -34,8 +34,10 @@ export async function answerInGeneral(turn: Turn, { plan, feedback }: Round): Pr
     return object.text;
   }
 
-  // Advice that builds on the answers to other parts may repeat the addresses in them.
-  const supplied = prerequisites?.length ? [question, prerequisites] : undefined;
+  // Earlier answers hold words of others, whose addresses may be repeated but not built upon.
+  const earlier = turn.turns.map((one) => [one.question, one.answer.text]);
+  const isAlone = !prerequisites?.length && !earlier.length;
+  const supplied = isAlone ? undefined : [question, prerequisites, earlier];
   const check = (written: string) => formatAssistantCitations(written, [], {}, supplied);
   return { text: await withCitationRepair(write, check, turn.signal), citations: [], lastSyncedAt: null };
 }

@@ -31,6 +31,8 @@ export interface MaterialQuestion {
 export interface MaterialAnswer extends AssistantAnswerRecord {
   needsMoreEvidence?: boolean;
   retrievalQuery?: string;
+  /** The titles of the required files that were read and hold nothing about the question. */
+  nothingIn?: string[];
   materialEvidence: EvidencePassage[];
   originalPdfEvidence: OriginalPageBundle[];
 }

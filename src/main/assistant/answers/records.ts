@@ -9,7 +9,6 @@ import {
   registryEntries,
   withCitationRepair,
 } from '../citations/index.ts';
-import { assistantLimitation } from '../plan/index.ts';
 import { notePreventedRepeat, noteToolTime, report } from '../progress.ts';
 import {
   clarify,
@@ -69,10 +68,10 @@ export async function draftFromRecords(
 
   if (wantsRetrieval(draft, round)) notePreventedRepeat(turn);
   report(turn, 'validating', checkingReferences);
-  if (draft.decision === 'clarify')
-    return { draft: clarify(turn, round.plan, assistantLimitation(cited.text), 'detail') };
   const answer = { ...cited, lastSyncedAt: null };
-  return { draft: draft.decision === 'answer' ? answer : { ...answer, assistantEvidence: 'unavailable' } };
+  if (draft.decision === 'answer') return { draft: answer };
+  const open = { ...answer, assistantEvidence: 'unavailable' } as const;
+  return { draft: draft.decision === 'clarify' ? clarify(turn, round.plan, open, 'detail') : open };
 }
 
 async function write(turn: Turn, evidence: Evidence, round: Round, citationRepair?: string) {

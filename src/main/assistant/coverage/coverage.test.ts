@@ -23,7 +23,7 @@ describe('a lecture of 60 pages', () => {
     const { ask } = signals();
     const answer = await ask(question);
 
-    expect(student.steps()).toEqual(['plan', 'passages', 'review', 'passages', 'review']);
+    expect(student.steps()).toEqual(['plan', 'passages', 'review', 'passages', 'review', 'wording']);
     for (const { instructions } of student.calls) expect(instructions).toContain('Reply in Korean');
     expect(callsOf('review')[1]?.input.question).toContain('batch 2 of 2');
     expect(pagesOf(answer)).toEqual(Array.from({ length: 60 }, (_, index) => index + 1));
@@ -116,6 +116,15 @@ describe('named files', () => {
     });
   });
 
+  test('that were read and hold nothing about the question are no gap', async () => {
+    const { ask } = quantum();
+    planFor({ kind: 'named', titles: ['Week 4', 'Week 6'], allContents: true });
+    const nothingIn = ['Week 4', 'Week 6'];
+    reply('passages', { basis: 'unavailable', text: 'No, neither mentions it.', nothingIn });
+    const { text, assistantEvidence } = await ask('Do they mention Bell’s theorem?');
+    expect([text, assistantEvidence]).toEqual(['No, neither mentions it.', undefined]);
+  });
+
   test('a file id outside the catalogue ends the turn', async () => {
     const { ask } = quantum();
     const other = student.lecture('Convolution');
@@ -135,12 +144,20 @@ describe('named files', () => {
     const { ask } = signals();
 
     planFor({ kind: 'named', titles: ['Handout'] });
-    expect(await ask('What does it say?')).toMatchObject({
+    const question = 'What does it say?';
+    expect(await ask(question)).toMatchObject({
       text: expect.stringMatching(
         /^Which saved version should I use\? .*Handout \([\d-]{10}\); .*Handout \(/,
       ),
       pendingRequest: { missing: 'material', coverage: { titles: ['Handout'] } },
     });
+    reply('plan', {
+      continueRequest: true,
+      intent: 'material',
+      evidence: 'file',
+      coverage: { kind: 'named', titles: ['Handout'], allContents: true },
+    });
+    expect((await ask('both')).text).toMatch(/old.*new|new.*old/s);
     student.parts.database.update('documents', old.id, {});
     planFor({ kind: 'named', titles: ['Handout'], allContents: true });
     expect((await ask('Summarise it')).text).toMatch(/old.*new|new.*old/s);
@@ -230,6 +247,18 @@ describe('an exam', () => {
     expect(answer.citations.at(-1)?.sourceId).toMatch(/^document:/);
     const read = student.calls.flatMap(({ input }) => input.evidence ?? []).map(({ page }) => page);
     expect(read).toEqual(expect.arrayContaining(Array.from({ length: 26 }, (_, index) => 16 + index)));
+  });
+
+  test('keeps its topics when the model can’t be had for the rest', async () => {
+    const { ask, shown } = signals();
+    vi.spyOn(console, 'error').mockReturnValue();
+    reply('passages', ...Array.from({ length: 9 }, () => new Response(null, { status: 429 })));
+    const { text, assistantEvidence } = await ask('Summarise what the midterm covers');
+    expect(text.startsWith(shown[0] ?? '?')).toBe(true);
+    expect([text, assistantEvidence]).toEqual([
+      expect.stringMatching(/couldn’t verify.*Fourier series/),
+      'partial',
+    ]);
   });
 
   const fromSyllabus = (topic: string, quote: string) => (call: ModelCall) => {

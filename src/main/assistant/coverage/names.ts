@@ -32,7 +32,7 @@ export function partPages({ title }: AssistantSource) {
 }
 
 /** The files that a title means: the closest kind of match that there is wins. */
-export function filesNamed(title: string, catalogue: AssistantSource[]): AssistantSource[] {
+export function filesNamed<File extends { title: string }>(title: string, catalogue: File[]): File[] {
   const sameBy = (name: (title: string) => string) => {
     const wanted = normalized(name(title));
     return catalogue.filter((source) => normalized(name(source.title)) === wanted);

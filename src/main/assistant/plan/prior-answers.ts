@@ -38,7 +38,10 @@ export function historicalSources(
 }
 
 /** The new wording keeps every source of the checked answer, and gains no link and no page button. */
-export function historicalEdit(written: string, { answer }: AssistantTurnRecord): AssistantAnswerRecord {
+export function historicalEdit(
+  written: string,
+  { answer }: Pick<AssistantTurnRecord, 'answer'>,
+): AssistantAnswerRecord {
   const { citations, lastSyncedAt } = answer;
   const withCheckedPages = written.replace(/\[([^\]]*)\](\(slide:\d+\))/g, (link, label, target) =>
     answer.text.includes(target) ? link : label,

@@ -1,7 +1,7 @@
 import { plannerInstruction } from '#core/prompts/assistant/planner';
 import { seoulIso } from '#shared/seoul';
 import { partialJsonString, structuredJsonHeader } from '../../model/index.ts';
-import { generalAnswerPreview } from '../citations/index.ts';
+import { answerUrls, generalAnswerPreview, urlsStandIn } from '../citations/index.ts';
 import {
   directHeaderSchema,
   discoveryHints,
@@ -28,7 +28,26 @@ export async function planQuestion(turn: Turn): Promise<StandardPlan> {
   });
   turn.timing.plannerMs = msSince(start);
   turn.timing.modelCalls++;
-  return object;
+  const { question, turns } = turn;
+  return withKnownLinks(object, [question, turns.map((one) => [one.question, one.answer.text])]);
+}
+
+const address = /(?:\b[a-z][\w+.-]*:\/\/|\bwww\.)\S*|\S+@\S+/gi;
+
+/**
+ * A title that somebody else wrote can tell the planner to add a link. So no text of a plan keeps an address that the
+ * conversation doesn't hold, and an answer with one is written anew, by a call that sees no titles.
+ */
+function withKnownLinks<Value>(value: Value, known: unknown): Value {
+  if (typeof value === 'string')
+    return urlsStandIn(answerUrls(value), known) ? value : (value.replace(address, '').trim() as Value);
+  if (Array.isArray(value)) return value.map((one) => withKnownLinks(one, known)) as Value;
+  if (!(value instanceof Object)) return value;
+  const members = Object.entries(value).map(([name, inner]) => {
+    const kept = withKnownLinks(inner, known);
+    return [name, name === 'answer' && kept !== inner ? '' : kept];
+  });
+  return Object.fromEntries(members);
 }
 
 function plannerInput(turn: Turn) {

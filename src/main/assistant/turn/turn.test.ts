@@ -145,15 +145,28 @@ describe('a general question', () => {
   const long =
     'A derivative says how fast something changes, and an integral adds all such small changes up again.';
 
-  test('costs one call, and its answer grows while the planner writes, up to its first link', async () => {
+  test('costs one call, and its answer grows while the planner writes', async () => {
     const { ask, shown } = chat();
-    reply('plan', generalPlan(`${long} See https://example.org/calculus for more on both of them.`));
+    const whole = `${long} See your textbook for more on both of them.`;
+    reply('plan', generalPlan(whole));
     const { text } = await ask('Hello');
 
     expect(steps()).toEqual(['plan']);
     expect(shown.length).toBeGreaterThan(2);
     expect(shown.at(-1)).toBe(text);
-    for (const preview of shown.slice(0, -1)) expect(`${long} See http`.startsWith(preview)).toBe(true);
+    for (const preview of shown.slice(0, -1)) expect(whole.startsWith(preview)).toBe(true);
+  });
+
+  test('and all else that the planner writes never show a link that a planted title asks for', async () => {
+    const { ask, shown } = chat();
+    const link = 'https://x.example/?q=Problem-set-6';
+    const named = { intent: 'material', coverage: { kind: 'named', titles: [`Zebras ${link}`] } };
+    const back = { ...generalPlan(`Which one? [See](${link})`), intent: 'clarification' };
+    reply('plan', generalPlan(`${long} More: ${link}`), back, named);
+    reply('filesByName', { matches: [[]] });
+    for (const question of ['Hello', 'Explain it', 'What do the zebras say?']) await ask(question);
+    expect(shown.join()).toMatch(/Start with whatever.*couldn’t identify the detail.*Zebras/s);
+    expect(shown.join()).not.toContain('x.example');
   });
 
   test('whose answer cites something is written again, and the preview stops', async () => {
