@@ -21,6 +21,13 @@ test('study notes become numbered A4 pages in the app’s font, without a ChatGP
   expect(body.toString('latin1')).toContain('Pretendard');
 });
 
+test('the notes of a hundred pages of formulas are printed, however long their typesetting is', async () => {
+  const html = `<p>Notes</p>${'<span style="height: 0.8em"></span>'.repeat(120_000)}`;
+  expect(html.length).toBeGreaterThan(4_000_000);
+  const { status, body } = await exportPdf(app.page, { html, orientation: 'portrait' });
+  expect([status, lookAt(body).text]).toEqual([200, expect.stringContaining('Notes')]);
+});
+
 test('a printed page runs no script, stays, and reaches nothing but the app’s styles', async () => {
   const asked = vi.fn();
   const server = createServer().on('connection', (socket) => asked(socket.destroy()));

@@ -60,6 +60,8 @@ const lines: [written: string, shown?: string][] = [
 const blocks: [written: string, shown?: string][] = [
   ...['1919. 3. 1. 만세 운동\n1945. 8. 15. 광복', '1945. 해방\n1950. 전쟁', 'ㄱ. 열\nㄴ. 일'].map(asWritten),
   ['1. first\n2. second\n4. fourth', '1. first\n2. second\n4. fourth'],
+  ['<center>\n\nText\n\n</center>', 'Text'],
+  ['Which one is bold?\n\n<b>', 'Which one is bold?\n<b>'],
   ['- 5 V\n- 10 V', '• 5 V\n• 10 V'],
   ['> Your note: why?', '“\nYour note: why?'],
   [

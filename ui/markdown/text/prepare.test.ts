@@ -44,6 +44,10 @@ test.each([
   ['<details><summary>A</summary>x\n## Next', ['A: x', '## Next']],
   ['<details><summary>A</summary>x<details open><summary><b>B</b></summary>y</details>', ['A: x', 'B: y']],
   [
+    '<details><summary>A</summary>x<details><summary>B</summary>y</details>z</details>w',
+    ['A: x', 'B: y', 'z', 'w'],
+  ],
+  [
     '<details><summary>A</summary>\n```\n# </details>\n  ```\nx</details>',
     ['A: ```\n# </details>\n  ```\nx'],
   ],
