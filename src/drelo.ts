@@ -175,19 +175,19 @@ export interface DreloSnapshot extends StoredFailure {
   events: DreloEvent[];
 }
 
-const forTeacher: FailureCode[] = ['materialClosed', 'materialLocked', 'materialBroken'];
+const lasting: FailureCode[] = ['materialClosed', 'materialLocked', 'materialBroken', 'pdfEngineFailed'];
 const afterDownload: FailureCode[] = ['materialNotConverted', 'materialNeedsPassword', 'materialWithoutText'];
 
 /** The file is stored, but less came of it than should have. An older record says so in its sentence alone. */
 export const hasWarning = ({ error, failure }: StoredFailure) =>
   failure ? afterDownload.includes(failure.code) : (error?.startsWith('Downloaded.') ?? false);
 
-/** Whether another sync may mend it. The rest is the teacher's to open or to replace. */
+/** Whether another sync may mend it. Most of the rest is the teacher's to open or to replace. */
 export function mayBeMended(stored: StoredFailure): boolean {
   if (stored.parts) return stored.parts.some(mayBeMended);
   const code = storedCode(stored);
   const isGone = code === 'dreloRefused' && ['404', '410'].includes(stored.failure?.detail ?? '');
-  return stored.error !== null && !isGone && !(code && forTeacher.includes(code));
+  return stored.error !== null && !isGone && !(code && lasting.includes(code));
 }
 
 /** Whether a file that the site offers should be here and isn't. */

@@ -67,7 +67,6 @@ test.each([
   'https://[::1]/1',
   'https://2130706433/1',
   'https://printer.local/1',
-  'https://files-of-school.example:8443/1',
   'http://files-of-school.example/1',
 ])('the site may not send a download to %s', async (address) => {
   const { client, requests } = clientOf(() => redirect(address));

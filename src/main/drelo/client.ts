@@ -109,13 +109,18 @@ export class DreloClient {
 
   async #downloadRest(url: string, limit: number, progress: DownloadProgress): Promise<Uint8Array> {
     const { begun } = progress;
-    const range = begun && { Range: `bytes=${begun.received.length}-`, 'If-Range': begun.etag };
-    const answer = await this.#get(url, 'download', range).catch((error) => {
+    const length = begun?.received.length ?? 0;
+    const range = begun && { Range: `bytes=${length}-`, 'If-Range': begun.etag };
+    let answer = await this.#get(url, 'download', range).catch((error) => {
       if (!begun || !hasStatus(error, [416])) throw error;
       return this.#get(url, 'download');
     });
-    const goesOn = answer.headers.get('content-range')?.startsWith(`bytes ${begun?.received.length}-`);
-    const received = begun && answer.status === 206 && goesOn ? begun.received : undefined;
+    // Another part than the one that was asked for.
+    if (answer.status === 206 && !answer.headers.get('content-range')?.startsWith(`bytes ${length}-`)) {
+      discard(answer);
+      answer = await this.#get(url, 'download');
+    }
+    const received = answer.status === 206 ? begun?.received : undefined;
     progress.begun = undefined;
     return this.#bytes(answer, limit, received, (arrived) => {
       const etag = answer.headers.get('etag');

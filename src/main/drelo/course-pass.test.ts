@@ -170,6 +170,18 @@ test('what is locked or held back later keeps its text, and shows a newer one on
   expect(texts(await student.pass())).toEqual(['Corrected', assignmentText, topicText]);
 });
 
+test('where a site keeps its revisions back, a page is visited once, and again only when it has changed', async () => {
+  await using student = await openSync();
+  const { lms } = student.outside;
+  lms.showsRevisions = false;
+  await student.enrol();
+  await student.pass();
+  expect(lms.views).toEqual(['page instructor', 'page class-hours']);
+  Object.assign(lms.courses[0]?.lists.pages[0] ?? {}, { updated_at: new Date().toISOString() });
+  expect((await student.pass()).courses[0]?.error).toBeNull();
+  expect(lms.views.slice(2)).toEqual(['page instructor']);
+});
+
 test('a syllabus copied from an earlier year belongs to the year of its term', async () => {
   await using student = await openCourse({ now: new Date('2026-04-05T10:00:00+09:00') });
   student.site.record.created_at = '2025-12-10T00:00:00Z';

@@ -127,12 +127,12 @@ export class CoursePass {
     const page =
       isKnown || listed.locked_for_user === true
         ? listed
-        : { ...(await this.#readPage(firstText(listed.url))), ...listed };
+        : { ...(await this.#readPage(firstText(listed.url), true)), ...listed };
     this.#save('page', [page]);
   }
 
-  #readPage(name: string): Promise<RemoteRecord> {
-    return readPage(this.#client, this.#path, name);
+  #readPage(name: string, isNews: boolean): Promise<RemoteRecord> {
+    return readPage(this.#client, this.#path, name, isNews);
   }
 
   /** Whether every page in them could be read. */
@@ -170,7 +170,8 @@ export class CoursePass {
         continue;
       }
       const isRead = await this.#attempt({ area: 'modulePage', title: firstText(page.title) }, async () => {
-        const text = page.locked_for_user === true ? {} : await this.#readPage(firstText(page.url));
+        const isNews = !stored?.linkedFileIds;
+        const text = page.locked_for_user === true ? {} : await this.#readPage(firstText(page.url), isNews);
         // A revision doesn't say which page it is of.
         this.#save('page', [{ page_id: stored?.remoteId ?? page.url, ...page, ...text, url: page.url }]);
         return true;

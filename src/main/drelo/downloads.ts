@@ -16,7 +16,7 @@ export function allowedDownload(url: URL, origin = DRELO_ORIGIN): boolean {
 }
 
 /** Where the site may send a download on. Many universities keep a domain of their own for it. */
-export const mayServeDownload = (url: URL) => isPlainHttps(url) && !url.port && isPublicHost(url.hostname);
+export const mayServeDownload = (url: URL) => isPlainHttps(url) && isPublicHost(url.hostname);
 
 /** Videos, large files and files of unknown size wait until the student asks for them. */
 export function needsManualDownload({

@@ -86,7 +86,7 @@ function yearOf(termName: string, startYear: number): number {
 
 function registerCourse(store: DreloStore, remote: RemoteItem, origin: string): void {
   const { database } = store;
-  const title = firstText(remote.name);
+  const title = firstText(remote.name).trim();
   if (!title) return; // the site lists courses that are closed by date with nothing but their id
   const term = recordOf(remote.term);
   const termName = firstText(term.name);

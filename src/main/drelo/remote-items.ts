@@ -8,16 +8,22 @@ export const CLOSED = [401, 403, 404];
 
 /**
  * A page's title and text. Whenever Canvas serves the page itself, it counts a visit, and ticks off what a module asks
- * the student to view. It doesn't for the page's last revision.
+ * the student to view. It doesn't for the page's last revision. Where the site keeps those back, a page is visited only
+ * if there `isNews` in it; otherwise nothing is returned.
  */
-export async function readPage(client: DreloClient, coursePath: string, name: string): Promise<RemoteRecord> {
+export async function readPage(
+  client: DreloClient,
+  coursePath: string,
+  name: string,
+  isNews: boolean,
+): Promise<RemoteRecord> {
   const path = `${coursePath}/pages/${encodeURIComponent(name)}`;
   try {
     const { title, body, updated_at } = await client.json(`${path}/revisions/latest`);
     return { title, body: body ?? '', updated_at };
   } catch (error) {
     if (!hasStatus(error, CLOSED)) throw error;
-    return client.json(path);
+    return isNews ? client.json(path) : {};
   }
 }
 

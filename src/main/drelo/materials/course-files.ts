@@ -59,7 +59,7 @@ export class CourseFiles {
       });
     else if (unchanged && this.#isInLibrary({ ...unchanged, error, failure }))
       await this.#keep(fresh, item, connection);
-    else if (unchanged && isAsBroken(unchanged, fresh)) this.#keepBroken(fresh);
+    else if (unchanged && this.#isUnreadable(unchanged, fresh)) this.#keepUnread(fresh);
     else if (unchanged?.downloadDeferred) this.#save(waiting({ ...fresh, ...sizesOf(unchanged) }));
     else if (needsManualDownload(fresh)) this.#save(waiting(fresh));
     else await this.#downloadAutomatically(fresh, item, connection);
@@ -151,18 +151,26 @@ export class CourseFiles {
         return this.#save(waiting({ ...fresh, ...sizes, measuredDownloadSize: true }));
       }
       const isBroken = !bytes?.length || brokenPdf.includes(codeOf(error));
-      if (isBroken && bytes?.length === fresh.sizeBytes) return this.#keepBroken(fresh);
+      if (isBroken && bytes?.length === fresh.sizeBytes)
+        return this.#keepUnread({ ...fresh, ...toStored(new Failure('materialBroken')) });
+      if (codeOf(error) === 'pdfEngineFailed') this.#triedAgain.add(fresh.id);
       this.#save({ ...fresh, ...describe(error) });
       // The site may refuse it for good. Its card tells of it, and the course is in step all the same.
       if (!hasStatus(error, [401, 403, 404, 410]) || isStudyable(fresh)) throw error;
     }
   }
 
-  /** Its teacher has uploaded it so. Its card tells of it, unless an earlier version lies in the library. */
-  #keepBroken(fresh: DreloSource): void {
-    const failure = new Failure('materialBroken');
-    this.#save({ ...fresh, ...toStored(failure) });
-    if (isStudyable(fresh)) throw failure;
+  /** Downloading it again brings nothing new: only another upload or, for one that was too much, the app's next run. */
+  #isUnreadable(stored: DreloSource, fresh: DreloSource): boolean {
+    const code = storedCode(stored);
+    const isTooMuch = code === 'pdfEngineFailed' && this.#triedAgain.has(fresh.id);
+    return (code === 'materialBroken' || isTooMuch) && stored.sizeBytes === fresh.sizeBytes;
+  }
+
+  /** Its card tells of the failure, unless an earlier version lies in the library: then the course does. */
+  #keepUnread(fresh: DreloSource): void {
+    this.#save(fresh);
+    if (isStudyable(fresh)) throw new Failure(storedCode(fresh) ?? 'materialBroken');
   }
 
   /** Goes on where the last download of the same file broke off. */
@@ -191,10 +199,6 @@ export class CourseFiles {
     if (this.#parts.store.saveSources([source])) this.#changed();
   }
 }
-
-/** Only another upload mends a broken one. */
-const isAsBroken = (stored: DreloSource, fresh: DreloSource) =>
-  storedCode(stored) === 'materialBroken' && stored.sizeBytes === fresh.sizeBytes;
 
 const waiting = (source: DreloSource): DreloSource => ({
   ...source,

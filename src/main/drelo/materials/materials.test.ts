@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { afterAll, assert, expect, test, vi } from 'vitest';
+import { Failure } from '#contracts/failures';
 import { startProgram } from '../../../../test/desktop/test-program.ts';
 import { openSync, type Readers } from '../../../../test/open-sync.ts';
 import * as pdfs from '../../../../test/pdfs/index.ts';
@@ -224,6 +225,20 @@ test('a file with a warning is tried again once in a run, and a failed try chang
     { error: null, text: 'Slides', versions: [{}] },
   ]);
   expect(student.documents().map(({ title }) => title)).toEqual(['Deck', 'Scan']);
+});
+
+test('a lecture that is too much for the engine is tried again in the next run, not at each pass', async () => {
+  await using student = await openCourse();
+  student.upload('Maps.pdf', await numberedPdf(1));
+  const fail = () => Promise.reject(new Failure('pdfEngineFailed'));
+  Object.assign(student.parser, { extractPdf: fail, withPdf: fail });
+  await student.pass();
+  await student.pass();
+  expect([student.downloads(), student.source('Maps.pdf').failure?.code]).toEqual([1, 'pdfEngineFailed']);
+  Object.assign(student.parser, realParser);
+  await student.restart();
+  expect(await student.courseError()).toBeNull();
+  expect(student.documents()).toHaveLength(1);
 });
 
 test('one damaged page costs a lecture no other page’s text', async () => {
