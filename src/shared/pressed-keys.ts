@@ -12,6 +12,23 @@ const keyOf = ({ code, key }: KeyPress) =>
   values[key] ??
   key.replace(/^Arrow/, '').replace(/^[a-z]$/, (letter) => letter.toUpperCase());
 
+const arrows = { Left: '←', Right: '→', Up: '↑', Down: '↓' };
+const macModifiers = { Control: '⌃', Alt: '⌥', Shift: '⇧', CommandOrControl: '⌘' };
+const macKeys: Record<string, string> = {
+  ...{ Enter: '↩', Backspace: '⌫', Delete: '⌦', Home: '↖', End: '↘', PageUp: '⇞', PageDown: '⇟' },
+  ...arrows,
+};
+const otherKeys: Record<string, string> = { ...arrows, CommandOrControl: 'Ctrl', Control: 'Ctrl' };
+
+/** An accelerator as the student's keyboard writes it. Without a Command key, the menu takes Control for it. */
+export function shownKeys(accelerator: string, isMac: boolean): string {
+  const keys = accelerator.split('+');
+  if (!isMac) return [...new Set(keys.map((key) => otherKeys[key] ?? key))].join('+');
+  const modifiers = Object.entries(macModifiers).flatMap(([name, sign]) => (keys.includes(name) ? sign : []));
+  const others = keys.filter((key) => !(key in macModifiers)).map((key) => macKeys[key] ?? key);
+  return [...modifiers, ...others].join('');
+}
+
 /** The combination as accelerators are written, such as "CommandOrControl+Shift+K". */
 export function pressedKeys(event: KeyPress, isMac: boolean): string {
   const { ctrlKey, metaKey, altKey, shiftKey } = event;

@@ -1,5 +1,5 @@
 import { useSyncExternalStore } from 'react';
-import { pressedKeys } from '#shared/pressed-keys';
+import { pressedKeys, shownKeys } from '#shared/pressed-keys';
 import {
   isAccelerator,
   type ShortcutAction,
@@ -42,14 +42,7 @@ export function acceleratorFromKeyEvent(event: KeyboardEvent): string | null {
 export const isShortcut = (event: KeyboardEvent, action: ShortcutAction) =>
   acceleratorFromKeyEvent(event) === shortcutBinding(action, bindings);
 
-const arrows = { Left: '←', Right: '→', Up: '↑', Down: '↓' };
-const keyNames: Record<string, string> = isMac
-  ? { ...arrows, CommandOrControl: '⌘', Control: '⌃', Alt: '⌥', Shift: '⇧' }
-  : { ...arrows, CommandOrControl: 'Ctrl', Control: 'Ctrl' };
-
-/** As the student's keyboard writes it. Without a Command key, the menu takes Control for it. */
-export const displayAccelerator = (accelerator: string) =>
-  [...new Set(accelerator.split('+').map((key) => keyNames[key] ?? key))].join(isMac ? '' : '+');
+export const displayAccelerator = (accelerator: string) => shownKeys(accelerator, isMac);
 
 export const commandKeyName = displayAccelerator('CommandOrControl');
 
