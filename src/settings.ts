@@ -29,17 +29,20 @@ export const appleCalendarRequest = z.discriminatedUnion('action', [
   z.object({ action: z.literal('sync') }),
 ]);
 
-type CalendarError = 'permission' | 'missing' | 'unavailable';
+export interface CalendarProblem {
+  error: 'permission' | 'missing' | 'unavailable';
+  /** The one to which the system grants access to calendars, where it isn't Mivex itself. */
+  program?: string;
+}
 
-export interface AppleCalendarStatus {
+export interface AppleCalendarStatus extends Partial<CalendarProblem> {
   title: string | null;
   syncing: boolean;
-  error?: CalendarError;
 }
 
 export interface AppleCalendarAnswers {
   status: AppleCalendarStatus;
-  list: { calendars: { id: string; title: string; account: string }[] } | { error: CalendarError };
+  list: { calendars: { id: string; title: string; account: string }[] } | CalendarProblem;
   select: AppleCalendarStatus;
   sync: AppleCalendarStatus;
 }
@@ -57,6 +60,8 @@ export type NotificationSettingsRequest = z.infer<typeof notificationSettingsReq
 
 export interface NotificationStatus extends Record<NotificationOption, boolean> {
   permission: 'allowed' | 'denied' | 'ask' | 'unavailable';
+  /** A test notice has just been sent, which the system may have hidden. */
+  tested?: boolean;
 }
 
 export interface UpdateInfo {

@@ -21,6 +21,7 @@ export function openFakeMac(changed: (state: MacState) => void = () => {}) {
     return reply;
   };
   const notifier: Notifier = {
+    mayHide: true,
     permission: async () => 'allowed',
     authorize: async () => 'allowed',
     schedule: async (_, reminders) => note({ reminders }),

@@ -126,7 +126,8 @@ test('in New York, a deadline that an announcement moves to midnight in Korea mo
     .getByRole('link', { name: HOMEWORK })
     .getByText(`${date.slice(5).replace('-', '/')}00:00`)
     .waitFor();
-  expect(mac().notices).toEqual([
+  const isTest = ({ title }: { title: string }) => title === 'Mivex'; // each option sends one when it is switched on
+  expect(mac().notices.filter((notice) => !isTest(notice))).toEqual([
     { title: 'New announcement', subtitle: 'Signals and Systems', body: 'More time' },
     {
       title: 'Assignment deadline changed',

@@ -4,8 +4,11 @@ import { Resource } from './resource.ts';
 
 export const notificationStatus = new Resource(() => mivex().notifications.status());
 
-export async function setNotification(option: NotificationOption, enabled: boolean): Promise<void> {
-  notificationStatus.set(await mivex().notifications.set(option, enabled));
+/** Returns whether a test notice was sent. */
+export async function setNotification(option: NotificationOption, enabled: boolean): Promise<boolean> {
+  const status = await mivex().notifications.set(option, enabled);
+  notificationStatus.set(status);
+  return status.tested ?? false;
 }
 
 export async function openSystemSettings(): Promise<void> {

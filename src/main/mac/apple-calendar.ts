@@ -13,7 +13,7 @@ const SETTLE_MS = 750;
 
 const calendarSchema = z.object({ id: calendarId, title: z.string(), account: z.string() });
 const linksSchema = z.record(z.hash('sha256'), z.object({ id: z.string().min(1), date: z.iso.date() }));
-const refusal = z.object({ error: z.enum(['permission', 'missing']) });
+const refusal = z.object({ error: z.enum(['permission', 'missing']), program: z.string().optional() });
 const listResult = z.union([z.object({ calendars: z.array(calendarSchema) }), refusal]);
 const syncResult = z.union([z.object({ links: linksSchema }), refusal]);
 
@@ -89,7 +89,7 @@ export class AppleCalendar {
     let selection = '';
     if (id !== null) {
       const listed = await this.#list('list-existing');
-      if ('error' in listed) return { ...this.#status, error: listed.error };
+      if ('error' in listed) return { ...this.#status, ...listed };
       const chosen = listed.calendars.find((calendar) => calendar.id === id);
       if (!chosen) return { ...this.#status, error: 'missing' };
       selection = JSON.stringify(chosen);
@@ -109,7 +109,7 @@ export class AppleCalendar {
     const links = linksSchema.parse(JSON.parse(store.database.preference(linksKey) ?? '{}'));
     const items = planCalendarSync(scheduleOf(store), links);
     const reply = syncResult.parse(await this.#run(['sync', id], JSON.stringify(items)));
-    if ('error' in reply) return this.#announce({ title, syncing: false, error: reply.error });
+    if ('error' in reply) return this.#announce({ title, syncing: false, ...reply });
     for (const { key } of items) {
       if (reply.links[key]) links[key] = reply.links[key];
       else delete links[key];

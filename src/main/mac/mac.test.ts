@@ -41,7 +41,7 @@ test('the chosen calendar outlasts refusals, rubbish and a restart, and no entry
   expect(await calendar.sync()).toEqual({ ...connected, error: 'unavailable' });
   expect(await calendar.list()).toEqual({ error: 'unavailable' });
   calendars.access = 2;
-  expect(await calendar.sync()).toEqual({ ...connected, error: 'permission' });
+  expect(await calendar.sync()).toEqual({ ...connected, error: 'permission', program: '터미널' });
 
   calendars.access = 3;
   expect(await start().sync()).toEqual(connected);
@@ -79,8 +79,9 @@ test('only what is published after switching on is told, and reminders end with 
   publish('old', 60_000);
   publish('new', 0);
   await set('reminders');
+  const test = { title: 'Mivex', body: 'Mivex 알림은 이렇게 표시돼요.' };
   expect(state).toMatchObject({
-    notices: [{ title: '새 공지', subtitle: 'Signals', body: 'new' }],
+    notices: [test, { title: '새 공지', subtitle: 'Signals', body: 'new' }, test],
     reminders: [{ title: '내일 과제 마감' }],
   });
   isConnected.mockReturnValue(false);
@@ -90,11 +91,18 @@ test('only what is published after switching on is told, and reminders end with 
 });
 
 test('an option stays off when the reminders cannot be planned, or the student refuses', async () => {
-  const { notifier, status, set } = openNotifications();
+  const { notifier, state, status, set } = openNotifications();
   vi.spyOn(notifier, 'schedule').mockRejectedValueOnce(new Error('No room'));
   await expect(set('reminders')).rejects.toThrow('No room');
   expect(await status()).toMatchObject({ reminders: false });
   notifier.permission = async () => 'ask';
   notifier.authorize = async () => 'denied';
   expect(await set('announcements')).toMatchObject({ announcements: false, permission: 'denied' });
+
+  notifier.permission = async () => 'allowed';
+  vi.spyOn(notifier, 'post').mockRejectedValueOnce(new Error('No notice'));
+  await expect(set('announcements')).rejects.toThrow('No notice');
+  state.notices = [];
+  expect(await set('announcements', false)).toEqual({ ...(await status()), announcements: false });
+  expect(state.notices).toEqual([]);
 });

@@ -19,6 +19,7 @@ const PREFERENCES = 'mac-notifications';
 const SCHEDULED = 'mac-notifications:scheduled';
 const SETTINGS_PANE = 'x-apple.systempreferences:com.apple.Notifications-Settings.extension';
 
+const testNotice = text('This is how Mivex will notify you.', 'Mivex 알림은 이렇게 표시돼요.');
 const newAnnouncement = text('New announcement', '새 공지');
 const deadlineChanged = text('Assignment deadline changed', '과제 마감 변경');
 const deadlineRemoved = text('Assignment deadline removed', '과제 마감일 삭제');
@@ -60,16 +61,19 @@ export class MacNotifications implements CourseNews {
   request(request: NotificationSettingsRequest): Promise<NotificationStatus> {
     return this.#queue.run(async () => {
       let permission = await this.#permission();
+      let tested = false;
       if (request.action === 'system-settings') await this.#parts.openExternal(SETTINGS_PANE);
       if (request.action === 'set') {
         if (request.enabled && permission === 'ask') {
           this.#wasRefused = (await this.#parts.notifier.authorize()) === 'denied';
           permission = await this.#permission();
         }
+        tested = request.enabled && permission === 'allowed' && this.#parts.notifier.mayHide;
+        if (tested) await this.#showTest();
         if (!request.enabled || permission === 'allowed') await this.#set(request.option, request.enabled);
       }
       const { announcements, deadlineChanges, reminders } = this.#preferences();
-      return { announcements, deadlineChanges, reminders, permission };
+      return { announcements, deadlineChanges, reminders, permission, ...(tested && { tested }) };
     });
   }
 
@@ -110,6 +114,11 @@ export class MacNotifications implements CourseNews {
     this.#isStopped = true;
     await this.#queue.idle();
     this.#parts.notifier.stop();
+  }
+
+  #showTest(): Promise<void> {
+    const body = testNotice({}, { locale: this.#parts.locale() });
+    return this.#parts.notifier.post({ title: 'Mivex', subtitle: '', body });
   }
 
   #preferences(): Preferences {

@@ -13,7 +13,12 @@ test('a student who has refused notifications is led to System Settings, and fin
   };
   const answer = (change: Partial<NotificationStatus>) => ({ ...Object.assign(mac, change) });
   const set = vi
-    .fn(async (option: NotificationOption, enabled: boolean) => answer({ [option]: enabled }))
+    .fn(
+      async (option: NotificationOption, enabled: boolean): Promise<NotificationStatus> => ({
+        ...answer({ [option]: enabled }),
+        tested: enabled,
+      }),
+    )
     .mockImplementationOnce(async () => answer({ permission: 'denied' }))
     .mockRejectedValueOnce(new Error('No answer.'));
   const openSystemSettings = vi.fn(async () => answer({}));
@@ -35,5 +40,10 @@ test('a student who has refused notifications is led to System Settings, and fin
   await announcements.click();
   await expect.element(announcements).toBeChecked();
   await expect.element(announcements).toHaveFocus();
+  await expect.element(page.getByText('If you didn’t see it')).toBeVisible();
+  dispatchEvent(new Event('focus')); // back from System Settings, where the advice has led
+  await systemSettings.click();
+  await announcements.click();
+  await expect.element(page.getByText('If you didn’t see it')).not.toBeInTheDocument();
   await expect.element(page.getByRole('alert')).not.toBeInTheDocument();
 });

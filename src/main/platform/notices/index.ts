@@ -12,6 +12,7 @@ export function openNotifier(command: NoticeCommand): Notifier {
   });
   const permission = async () => ((await command.isInstalled()) ? 'allowed' : 'unavailable');
   return {
+    mayHide: command.mayHide,
     permission,
     authorize: permission,
     schedule: async (prefix, list) => reminders.replace(prefix, list),
