@@ -255,6 +255,17 @@ test('a list keeps its numbers in a text box that LibreOffice gave no type', asy
   expect(count([0, 0, 90, 60])).toBeGreaterThan(20);
 });
 
+test('a list that had signs and now has numbers shows them as numbers', async () => {
+  const redOf = async (font: string) => {
+    const numbering = `<a:pPr marL="952500" indent="-952500">${font}<a:buAutoNum type="arabicPeriod"/></a:pPr>`;
+    const count = await lookAtSlide({
+      shapes: shape([0, 0, 900, 60], { paragraphs: `<a:p>${numbering}${run('Item')}</a:p>` }),
+    });
+    return count([0, 0, 90, 60]);
+  };
+  expect(await redOf('<a:buFont typeface="Wingdings"/>')).toBe(await redOf(''));
+});
+
 test("a table cell's diagonal line is drawn, also where the cell is empty", async () => {
   const line = `<a:lnBlToTr w="38100">${deck.fill('FF0000')}</a:lnBlToTr>`;
   const cell = `<a:tc><a:txBody><a:bodyPr/><a:p/></a:txBody><a:tcPr>${line}</a:tcPr></a:tc>`;
