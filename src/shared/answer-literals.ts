@@ -1,10 +1,11 @@
 // In the code and the formulas of an answer, brackets mean themselves: `a[1]` cites nothing.
 import { splitLiterals } from './markdown-code.ts';
 
+/** None goes on past another opening: a text of openings alone would be searched to its end for each. */
 const formulas = [
   /\$\$[\s\S]+?\$\$/,
-  /\\\[[\s\S]+?\\\]/,
-  /\\\([^\n]+?\\\)/,
+  /(?<!\\)\\\[(?:(?!(?<!\\)\\\[)[\s\S])+?\\\]/,
+  /(?<!\\)\\\((?:(?!(?<!\\)\\\()[^\n])+?\\\)/,
   // The dollar signs of prices, as in "$5 or $10", don't enclose their text this tightly.
   /(?<!\\)\$(?![\s$])[^$\n]*[^\s$\\]\$(?!\d)/,
 ];

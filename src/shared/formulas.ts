@@ -6,8 +6,8 @@ import { mapOutsideFences } from './markdown-code.ts';
 const spans = new RegExp(
   [
     /```[\s\S]*?(?:```|$)|`[^`\n]*`|\\\$/,
-    /\$\$(?<dollars>[\s\S]+?)\$\$|\\\[(?<brackets>[\s\S]+?)\\\]/,
-    /\\\((?<parentheses>[\s\S]+?)\\\)/,
+    /\$\$(?<dollars>[\s\S]+?)\$\$|(?<!\\)\\\[(?<brackets>(?:(?!(?<!\\)\\\[)[\s\S])+?)\\\]/,
+    /(?<!\\)\\\((?<parentheses>(?:(?!(?<!\\)\\\()[\s\S])+?)\\\)/,
     // Neither "$5 or $10", "$5, so $x$" nor "$HOME and $PATH" holds a formula between its first two dollars.
     /\$(?!\d[^$]*[\s(]\$)(?<inline>(?:\\\$|[^$])+)\$(?!\d|(?<=\s\$)[A-Za-z])/,
   ]

@@ -4,8 +4,11 @@
 const openingFence = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(`{3,}(?=[^`]*$)|~{3,})/;
 const closingFence = /^[ \t>]*(`{3,}|~{3,})\s*$/;
 
-/** Ends at as many backticks as it begins with, so it can hold fewer or more. */
-export const inlineCode = /(?<!`)(?<ticks>`+)(?!`)[^\n]*?(?<!`)\k<ticks>(?!`)/g;
+/**
+ * Ends at as many backticks as it begins with, so it can hold fewer or more. Nobody writes a longer one, and the
+ * end of one that is left open is looked for no further.
+ */
+export const inlineCode = /(?<!`)(?<ticks>`+)(?!`)[^\n]{0,2000}?(?<!`)\k<ticks>(?!`)/g;
 
 function readFences(lines: string[]): { fenced: boolean[]; endsOpen: boolean } {
   let open: string | undefined;

@@ -161,6 +161,6 @@ function tag(state: StateInline, silent: boolean): boolean {
   if (found.breaksLine) state.push('hardbreak', 'br', 0);
   else if (found.whole ?? found.before) state.pending += found.whole ?? found.before;
   // An address doesn't go on behind its tag.
-  else if (/(?:https?:\/\/|www\.)\S*$/i.test(state.pending)) state.pending += ' ';
+  else if (/(?:https?:\/\/|www\.)\S*$/i.test(state.pending.slice(-500))) state.pending += ' ';
   return true;
 }

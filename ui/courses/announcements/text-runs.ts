@@ -25,7 +25,7 @@ export const paragraphsOf = (text: string) =>
 
 /** Punctuation, and a bracket that the address didn't open, belong to the sentence around it. */
 function withoutSentenceEnd(found: string): string {
-  let kept = found.replace(/[.,!?;:~]+$/, '');
+  let kept = found.replace(/(?<![.,!?;:~])[.,!?;:~]+$/, '');
   let unopened = kept.split(')').length - kept.split('(').length;
   while (kept.endsWith(')') && unopened-- > 0) kept = kept.slice(0, -1);
   return kept;

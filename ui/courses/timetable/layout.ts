@@ -16,7 +16,7 @@ export const meetingText = ({ dayOfWeek, startsAt, endsAt }: Meeting) =>
   `${weekdayLabels()[dayOfWeek]} ${startsAt}–${endsAt}`;
 
 /** The catalogue notes beside each room whether it has wireless network. */
-export const shortRoom = (room?: string | null) => room?.replace(/\s*\(무선랜제공\)\s*/g, '').trim();
+export const shortRoom = (room?: string | null) => room?.replace(/(?<!\s)\s*\(무선랜제공\)\s*/g, '').trim();
 
 export interface Block {
   course: TimetableCourse;

@@ -25,7 +25,7 @@ function withAnkiMath(text: string): string {
 }
 
 /** The stars of code, as in `a**2`, stay. */
-const codeOrBold = /(`+)[^`]+\1|\*\*((?:`[^`\n]+`|[^*`\n])+)\*\*/g;
+const codeOrBold = /(?<!`)(`+)[^`]+\1|\*\*((?:`[^`\n]+`|[^*`\n])+)\*\*/g;
 
 export function ankiFieldHtml(text: string): string {
   const lines = text.trim().replace(/\r\n?/g, '\n');

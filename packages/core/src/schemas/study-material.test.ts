@@ -107,6 +107,8 @@ test('addresses are found in links, images, definitions, text and code, in their
     'https://c.example',
     'https://c.example',
     'HTTP://d.example/x.',
+    'http://no.example', // HTML is shown as text, with a link
+    'http://no.example',
     'slide:2',
   ]);
 });

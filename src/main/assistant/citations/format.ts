@@ -2,8 +2,8 @@
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { outsideLiterals, replaceLiterals } from '#shared/answer-literals';
 import { withBackslashes } from '#shared/formulas';
+import { answerUrls, urlsStandIn, withSpacedEndings } from '#shared/known-links';
 import { CitationValidationError, outsideEvidence } from './error.ts';
-import { answerUrls, urlsStandIn, withSpacedEndings } from './links.ts';
 
 /** What the typed references of an answer may name. */
 interface CitationBindings {
@@ -21,7 +21,7 @@ export const citationMarker = /\[\[(?:evidence:)?(e\d+)\]\]/g;
 export const numberMarker = /\[(\d{1,3})\](?![(A-Za-z])/g;
 const pageLink = /\]\(slide:\d+\)/;
 const generatedReference = /(?:\]\(|\]:\s*|<)(?:slide|source):|[\uE200-\uE202]|【\d+】/;
-const allowedTarget = /^(?:slide:\d+$|<?https?:\/\/|mivex:\/\/app(?:\/|$))/;
+const invalidTarget = /\]\((?!\)|slide:\d+\)|<?https?:\/\/|mivex:\/\/app[/)])/;
 
 function refuse(message: string): never {
   throw new CitationValidationError(message);
@@ -33,7 +33,7 @@ export const singleReferences = (text: string): string =>
     prose.replace(
       /\[\[(?:(evidence|record|page):)?([^\][\n]+)\]\]/g,
       (whole, kind = 'evidence', ids: string) => {
-        const single = ids.trim().split(kind === 'record' ? /\s*[,;]\s*/ : /\s*[,;–-]\s*/);
+        const single = ids.split(kind === 'record' ? /[,;]/ : /[,;–-]/).map((id) => id.trim());
         return single.length > 1
           ? single.map((id) => `[[${kind}:${id.replace(`${kind}:`, '')}]]`).join(' ')
           : whole;
@@ -61,7 +61,7 @@ export function formatAssistantCitations(
   let citesAny = false;
   // The renderer makes a page button even of a slide reference that stands alone in backticks.
   const unquoted = singleReferences(withBackslashes(text)).replace(
-    /(?<!`)`(\[slides?\s+\d[^\]\n]*\](?:\(slide:\d+\))?)`/gi,
+    /(?<!`)`(\[slides?\s+\d[^\][\n]*\](?:\(slide:\d+\))?)`/gi,
     '$1',
   );
   const shown = outsideLiterals(unquoted, (prose) => {
@@ -106,7 +106,7 @@ function numberReferences(
   const records = citations.filter(({ sourceId, page }) => !page && !sourceId.startsWith('document:'));
   const numbered = prose
     .replace(/\[\[(e[1-9]\d*)\]\]/g, '[[evidence:$1]]')
-    .replace(/\[\[(evidence|record|page):([^\]\n]+)\]\]/g, (_, kind: keyof CitationBindings, id: string) => {
+    .replace(/\[\[(evidence|record|page):([^\][\n]+)\]\]/g, (_, kind: keyof CitationBindings, id: string) => {
       const bound = bindings[kind]?.get(id);
       const citation = kind === 'record' ? (bound ?? records.find((record) => isNamed(record, id))) : bound;
       const number = markerOf(citation, citations);
@@ -126,20 +126,20 @@ function numberSourceLinks(prose: string, citations: readonly AssistantCitation[
       citations,
     );
   return prose
-    .replace(/\[[^[\]]*\]\(source:([^)]+)\)/g, (_, id: string) => markerOfId(id))
-    .replace(/\uE200cite\uE202([^\uE201]+)\uE201/g, (_, ids: string) =>
+    .replace(/\[[^[\]]*\]\(source:([^()]+)\)/g, (_, id: string) => markerOfId(id))
+    .replace(/\uE200cite\uE202([^\uE200\uE201]+)\uE201/g, (_, ids: string) =>
       ids
         .split('\uE202')
-        .filter((id) => !/^turn\d+\w*$/.test(id))
+        .filter((id) => !/^turn\d\w*$/.test(id))
         .map(markerOfId)
         .join(' '),
     );
 }
 
 function checkDisplayMarkup(prose: string, citationCount: number): void {
-  for (const [, target = ''] of prose.matchAll(/\]\(([^)]+)\)/g)) {
-    if (!allowedTarget.test(target)) refuse('The answer contains an invalid source link target.');
-  }
+  // Behind the last parenthesis, no link ends.
+  if (invalidTarget.test(prose.slice(0, prose.lastIndexOf(')') + 1)))
+    refuse('The answer contains an invalid source link target.');
   for (const [, number] of prose.matchAll(numberMarker)) {
     if (Number(number) < 1 || Number(number) > citationCount) {
       refuse('The answer referenced an invalid source number.');
@@ -152,7 +152,7 @@ function checkDisplayMarkup(prose: string, citationCount: number): void {
 
 /** The renderer makes page buttons of "[Slide 12]" and of the heading "## Slide 12", and nobody checked those pages. */
 const withoutUncheckedPages = (prose: string) =>
-  prose.replace(/\[(slides?\s+\d[^\]]*)\](?!\()/gi, '($1)').replace(/^(?=##[ \t]+slide[ \t]+\d)/gim, '#');
+  prose.replace(/\[(slides?\s+\d[^\][]*)\](?!\()/gi, '($1)').replace(/^(?=##[ \t]+slide[ \t]+\d)/gim, '#');
 
 /** The start of an answer that is still being written, up to the first thing that may be a reference. */
 export const generalAnswerPreview = (text: string): string =>

@@ -9,7 +9,6 @@ export {
   singleReferences,
 } from './format.ts';
 export { languageOf, responseLocale } from './language.ts';
-export { answerUrls, urlsStandIn } from './links.ts';
 export {
   announcementCitations,
   createSourceRegistry,

@@ -8,7 +8,7 @@ const explicitRequest = new RegExp(
 );
 
 const quotation =
-  /`[^`]*`|"[^"]*"|“[^”]*”|‘[^’]*’|「[^」]*」|『[^』]*』|(?<![\p{L}\p{N}])'[^'\n]*'(?![a-z])/gu;
+  /`[^`]*`|"[^"]*"|“[^“”]*”|‘[^‘’]*’|「[^「」]*」|『[^『』]*』|(?<![\p{L}\p{N}])'[^'\n]*'(?![a-z])/gu;
 
 const wordsIn = (text: string): string[] => text.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? [];
 const hasKorean = (text: string) => /[가-힣]/.test(text);

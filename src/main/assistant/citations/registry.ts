@@ -92,7 +92,7 @@ export function announcementCitations(
 ): AssistantCitation[] {
   const registry = createSourceRegistry(payloads);
   const prose = replaceLiterals(singleReferences(text), () => ' ');
-  const inline = Array.from(prose.matchAll(/\[\[record:([^\]\n]+)\]\]/g), ([, id = '']) => id);
+  const inline = Array.from(prose.matchAll(/\[\[record:([^\][\n]+)\]\]/g), ([, id = '']) => id);
   const citations = [...inline, ...ids].map((id) => {
     const citation = registry.get(id) ?? registry.get(id.replace(/^announcement:/, ''));
     if (citation) return citation;

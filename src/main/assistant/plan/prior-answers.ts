@@ -43,7 +43,7 @@ export function historicalEdit(
   { answer }: Pick<AssistantTurnRecord, 'answer'>,
 ): AssistantAnswerRecord {
   const { citations, lastSyncedAt } = answer;
-  const withCheckedPages = written.replace(/\[([^\]]*)\](\(slide:\d+\))/g, (link, label, target) =>
+  const withCheckedPages = written.replace(/\[([^\][]*)\](\(slide:\d+\))/g, (link, label, target) =>
     answer.text.includes(target) ? link : label,
   );
   const edited = formatAssistantCitations(withCheckedPages, citations, undefined, [answer.text]);

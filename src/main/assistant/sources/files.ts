@@ -249,7 +249,9 @@ export function matchAssistantFiles<Source extends { title: string }>(
 ): Source[] {
   const terms = titleTokens(query.replace(/\b(?:files?|documents?)\b/gi, ' '));
   if (!terms.length) return sources;
-  const sections = (query.match(/\d+(?:\.\d+)+/g) ?? []).map((section) => joinTokens(section.split('.')));
+  const sections = (query.match(/(?<!\d)\d+(?:\.\d+)+/g) ?? []).map((section) =>
+    joinTokens(section.split('.')),
+  );
   const namesPart = appendedNumbers.test(query);
   return sources.filter(({ title }) => {
     const tokens = titleTokens(namesPart ? title : title.replace(appendedNumbers, ''));

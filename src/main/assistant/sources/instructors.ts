@@ -16,10 +16,10 @@ const fromTheSyllabus = text(
 const label = String.raw`(?:Instructor|Professor|담당\s*교수|교수명)[ \t]*`;
 // From the last line break only: else a text of empty lines takes for ever.
 const onItsOwn = String.raw`(?:^|\n[^\S\n]*|[●•▪]\s*)${label}(?:[:：●•▪]|\r?\n)\s*`;
-const inARow = String.raw` {2,}${label}[●•▪]\s*`;
+const inARow = String.raw`(?<! ) {2,}${label}[●•▪]\s*`;
 const field = new RegExp(String.raw`(?:${onItsOwn}|${inARow})([^\n●•▪]+)`, 'gi');
 
-const nextField = /\s+(?:Office|E-?mail|Contact|Homepage)\s*:/i;
+const nextField = /(?<!\s)\s+(?:Office|E-?mail|Contact|Homepage)\s*:/i;
 const koreanNames = /^[가-힣]{2,5}(?:\s*[,/&]\s*[가-힣]{2,5})*$/;
 const placeholder =
   /^(?:조교|미정|없음|미배정|담당자|교수|교수님|홈페이지|to be (?:announced|determined|assigned)|staff|not assigned|pending|none|추후\s*(?:공지|안내)|담당\s*미정|미정입니다)$/i;

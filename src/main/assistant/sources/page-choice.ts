@@ -12,7 +12,7 @@ const broadQuestions = [
   /\b(?:summarize|summary|overview|entire|whole|all topics|compare|instructions|requirements|checklist)\b/i,
   /\b(?:next steps|get started|submit|submission|deliverables?|filenames?|file name|naming)\b/i,
   /\b(?:what (?:do|should) I (?:need to )?do|where (?:do|should) I start)\b/i,
-  /전체|요약|비교|제출|파일명|(?:뭘|무엇).*해야|어디.*시작/,
+  /전체|요약|비교|제출|파일명|(?:뭘|무엇).{0,100}해야|어디.{0,100}시작/,
 ];
 
 const outside = (pageCount: number) =>
@@ -56,7 +56,8 @@ export function selectDocumentPages(
   return chosen.length ? chosen : all;
 }
 
-const printedLabel = /^(?:printed\s+)?(?:page|slide|쪽|페이지)\s*[:#]?\s*([\p{L}\p{N}-]+)(?:[\s.,:;]|$)/iu;
+const printedLabel =
+  /^(?:printed\s+)?(?:page|slide|쪽|페이지)\s*(?:[:#]\s*)?([\p{L}\p{N}-]+)(?:[\s.,:;]|$)/iu;
 
 const comparable = (label = '') => label.normalize('NFKC').trim().toLowerCase();
 

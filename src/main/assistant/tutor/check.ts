@@ -1,6 +1,7 @@
 import type { AssistantAnswerRecord } from '#contracts/assistant';
+import { answerUrls } from '#shared/known-links';
 import { verifyDraft } from '../answers/review.ts';
-import { answerUrls, CitationValidationError, citationMarker } from '../citations/index.ts';
+import { CitationValidationError, citationMarker } from '../citations/index.ts';
 import { tutorAnswer } from './citations.ts';
 import type { TutorEvidence, TutorTurn } from './state.ts';
 import type { AnswerStep } from './step.ts';

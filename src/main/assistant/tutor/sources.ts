@@ -1,9 +1,9 @@
 import { Failure } from '#contracts/failures';
 import type { Row } from '#contracts/tables';
+import { urlsStandIn } from '#shared/known-links';
 import { pagesIn } from '#shared/page-ranges';
 import { cutText } from '#shared/plain-words';
 import { seoulIso } from '#shared/seoul';
-import { urlsStandIn } from '../citations/index.ts';
 import {
   ANNOUNCEMENT_BONUS,
   type AssistantSource,

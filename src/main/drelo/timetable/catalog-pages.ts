@@ -35,14 +35,18 @@ const numberIn = (text: string, pattern: RegExp) => {
 
 function parseTarvelCourseCard(card: string): ScrapedCourse | undefined {
   const input = (name: string) =>
-    new RegExp(`name=["']${name}["'][^>]*?value="([^"]*)"`, 'i').exec(card)?.[1]?.trim() || null;
+    new RegExp(`name=["']${name}["'](?:(?!name=)[^>])*?value="([^"]*)"`, 'i').exec(card)?.[1]?.trim() || null;
   const courseCode = input('sbjtCd');
   if (!courseCode) return undefined;
   const sectionNo = input('ltNo') ?? '';
   const visible = card.replace(/<!--.*?(?:-->|$)/gs, '').replace(/<input\b[^<>]*>/gi, '');
-  const people = /<li[^<>]*class="txt"[^<>]*>(.*?)<\/li>/is.exec(visible)?.[1] ?? '';
+  const [people = ''] =
+    visible
+      .split(/<li\b/i)
+      .find((item) => /^[^<>]*class="txt"/i.test(item))
+      ?.split(/<\/li>/i, 1) ?? [];
   const [professorKo = null, departmentKo = null] = Array.from(
-    people.matchAll(/<span[^<>]*>(.*?)<\/span>/gis),
+    people.matchAll(/<span[^<>]*>((?:(?!<span).)*?)<\/span>/gis),
     ([, html = '']) => plain(html) || null,
   );
   const capacity = numberIn(visible, /정원\s*\([^()]*\)\s*<em[^<>]*>[^</]*\/\s*(\d+)/);

@@ -25,8 +25,21 @@ const newConverter = () => new OfficeConverter({ withParser, locale: () => 'en' 
 const convert = (name: string, bytes: Uint8Array, signal = new AbortController().signal) =>
   newConverter().convertOfficePdf(bytes, name, 'en', signal);
 
+/** Makes the script a program of this machine. Returns the file that names the folder it last ran in. */
+function install(name: string, script: string): string {
+  const folder = mkdtempSync(join(tmpdir(), 'converter-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, name), `#!/bin/sh\npwd > ${folder}/was-in\n${script}`, { mode: 0o700 });
+  vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
+  return join(folder, 'was-in');
+}
+
 describe('Word', () => {
-  test('Korean and formulas are on the page, and a linked picture is not fetched', async () => {
+  test.each([
+    ['', () => {}],
+    [', even where a program can’t be cut off from the network', () => install('unshare', 'exit 1')],
+  ])('Korean and formulas are on the page, and a linked picture is not fetched%s', async (_, prepare) => {
+    prepare();
     const asked = vi.fn((_, answer) => answer.end());
     const site = createServer(asked).listen(0);
     onTestFinished(() => void site.close());
@@ -64,17 +77,14 @@ describe('Word', () => {
 
 describe('a converter program', () => {
   /** Makes the script this machine's rhwp, which is called as `export-pdf <file> -o <PDF>`. */
-  function install(script: string): string {
-    const folder = mkdtempSync(join(tmpdir(), 'converter-'));
-    onTestFinished(() => rmSync(folder, { recursive: true }));
-    writeFileSync(join(folder, 'rhwp'), `#!/bin/sh\npwd > ${folder}/was-in\n${script}`, { mode: 0o700 });
-    vi.stubEnv('MIVEX_RHWP', join(folder, 'was-in')); // not a program, so the search goes on
-    vi.stubEnv('PATH', `${folder}:${process.env.PATH}`);
-    return join(folder, 'was-in');
+  function installRhwp(script: string): string {
+    const wasIn = install('rhwp', script);
+    vi.stubEnv('MIVEX_RHWP', wasIn); // not a program, so the search goes on
+    return wasIn;
   }
 
   test('is preferred to the engine of the app', async () => {
-    install('[ "$1 $3" = "export-pdf -o" ] && cp "$2" "$4"');
+    installRhwp('[ "$1 $3" = "export-pdf -o" ] && cp "$2" "$4"');
     const pdf = await textPdf({}, {});
     expect(await convert('memo.hwpx', pdf)).toEqual({ bytes: Buffer.from(pdf), pageCount: 2 });
   });
@@ -84,7 +94,7 @@ describe('a converter program', () => {
     ['writes something else', 'echo nonsense > "$4"'],
     ['prints without end', 'cp "$2" "$4"; yes'],
   ])('that %s fails in the language asked for, and leaves no folder', async (_, script) => {
-    const wasIn = install(script);
+    const wasIn = installRhwp(script);
     const converted = newConverter().convertOfficePdf(
       await textPdf({}),
       'a.hwp',

@@ -7,7 +7,12 @@ import type { UpdatedSections } from './evidence.ts';
 export interface WrittenNotes {
   text: string;
   inventory: PageInventoryEntry[];
+  /** All that the model was given as text. */
+  supplied: unknown;
 }
+
+/** Several times what the longest notes take. */
+const LIMIT_MS = 20_000;
 
 /**
  * Checks take a thread of their own: parsing long notes would hold up the student's saves for half a second, and a
@@ -17,9 +22,14 @@ async function runCheck(workerData: unknown, signal: AbortSignal | undefined) {
   const thread = new Worker(script, { workerData });
   // Stays when the wait is cancelled: a failure that nobody hears would end the host.
   thread.on('error', () => {});
+  const limit = AbortSignal.timeout(LIMIT_MS);
   try {
-    const [result] = await once(thread, 'message', { signal });
+    const [result] = await once(thread, 'message', {
+      signal: signal ? AbortSignal.any([signal, limit]) : limit,
+    });
     return result;
+  } catch (cause) {
+    throw limit.aborted ? new Error('The summary took too long to check. Try again.', { cause }) : cause;
   } finally {
     void thread.terminate();
   }

@@ -87,7 +87,8 @@ async function streamStudyNotesFromPdf(
   const messages = buildPdfStudyNotesMessages(prompt + studyNotesEvidencePrompt(inventory), pdf, annotated);
   const providerOptions = { openai: { reasoningEffort: 'high' } };
   const { text, ...call } = await writeText(model, { messages, providerOptions }, writing);
-  return { content: await checkNotes({ text, inventory }, writing.signal), ...call };
+  const supplied = [input.pageTexts, input.typedNotes, document.course_context];
+  return { content: await checkNotes({ text, inventory, supplied }, writing.signal), ...call };
 }
 
 function buildPdfStudyNotesMessages(

@@ -5,8 +5,8 @@ import { stripSourceBoundaryMarkers } from '#shared/source-boundary';
 const partCounter = /\(\s*\d+\s*(?:\/|of)\s*\d+\s*\)\s*(?=\[slide|$)/gi;
 const continuedMark = /\((?:continued|cont\.?)\)\s*(?=\[slide|$)/gi;
 // After a second backslash it is a line break of TeX, as in \\[4pt]. An empty formula would open a long one.
-const inlineMath = /(?<!\\)\\\((?!\s*\\\))([^\n]+?)\\\)/g;
-const displayMath = /(?<!\\)\\\[(?!\s*\\\])((?:(?!\n[ \t]*[\n#]).)+?)\\\]/gs;
+const inlineMath = /(?<!\\)\\\((?!\s*\\\))((?:(?!(?<!\\)\\\()[^\n])+?)\\\)/g;
+const displayMath = /(?<!\\)\\\[(?!\s*\\\])((?:(?!\n[ \t]*[\n#]|(?<!\\)\\\[).)+?)\\\]/gs;
 
 const wholeFence = /^\s*(`{3,}|~{3,})[ \t]*(?:markdown|md)?[ \t]*\n([ \t]*#[\s\S]*)\n[ \t]*\1\s*$/;
 

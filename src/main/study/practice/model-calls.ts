@@ -13,6 +13,7 @@ import {
 } from '#core/schemas/question-sets';
 import type { QuestionType } from '#core/schemas/questions';
 import { formulaIssues } from '#shared/formulas';
+import { withoutUnknownLinks } from '#shared/known-links';
 import type { GenerationResult, MessagePart, Model } from '../../model/index.ts';
 
 const GRADING_LIMIT_MS = 60_000;
@@ -58,6 +59,19 @@ interface CheckedCall<Value> {
   corrections(issues: z.core.$ZodIssue[]): string;
 }
 
+/** In every text but a word to fill in, which must stay as the student types it and is never shown as Markdown. */
+function withoutLinksIn<Value>(value: Value, supplied: string): Value {
+  if (typeof value === 'string') return withoutUnknownLinks(value, supplied) as Value;
+  if (Array.isArray(value)) return value.map((item) => withoutLinksIn(item, supplied)) as Value;
+  if (!(value instanceof Object)) return value;
+  const isTyped = 'type' in value && value.type === 'fill_blank';
+  const members = Object.entries(value).map(([name, member]) => [
+    name,
+    isTyped && name === 'answer' ? member : withoutLinksIn(member, supplied),
+  ]);
+  return Object.fromEntries(members);
+}
+
 /** An answer that fits `format` but breaks `rules` is asked for once more, with what was wrong. */
 async function generateChecked<Value>(model: Model, call: CheckedCall<Value>) {
   let usage = noUsage;
@@ -70,7 +84,8 @@ async function generateChecked<Value>(model: Model, call: CheckedCall<Value>) {
     usage = addUsage(usage, answer.usage);
     const { data, error } = call.rules.safeParse(answer.object, { error: z.locales.en().localeError });
     const issues = [...(error?.issues ?? []), ...formulaIssues(answer.object)];
-    if (data && !issues.length) return { ...data, usage, model: answer.response.modelId };
+    if (data && !issues.length)
+      return { ...withoutLinksIn(data, call.prompt), usage, model: answer.response.modelId };
     if (feedback) throw new z.core.$ZodRealError(issues);
     feedback = call.corrections(issues);
   }

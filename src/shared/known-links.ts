@@ -1,0 +1,100 @@
+// A file or a notice can tell the model to put the student's data into a link, which one click would send. So nothing
+// that a model writes has a link to an address that it wasn't given.
+import { httpUrlPattern, markdownUrls, webLinks } from '#core/markdown-urls';
+import { outsideLiterals, replaceLiterals } from './answer-literals.ts';
+
+const appOrigin = 'mivex://app';
+
+/** Parsing Markdown is slow, and most answers hold no address. */
+const mayHoldAddress = /:\/\/|www\.|@|\]:|\]\((?!slide:)/i;
+
+const address = /(?:\b(?:https?|mivex):\/\/|\bwww\.|^\/courses\?)[^\s<>"'`“”]+/gi;
+const mailAddress = /(?<![\w.+-])[\w.+-]+@[\w.-]+/g;
+
+function withoutPunctuation(url: string): string {
+  let end = url.length;
+  while (end > 0 && '.,;:!?)]*_'.includes(url.charAt(end - 1))) end--;
+  return url.slice(0, end);
+}
+
+function* textsIn(value: unknown): Generator<string> {
+  if (typeof value === 'string') yield value;
+  else if (value instanceof Object && !ArrayBuffer.isView(value)) {
+    for (const inner of Object.values(value)) yield* textsIn(inner);
+  }
+}
+
+/** Each address in the forms that a link to it can take. */
+function* addressesIn(text: string): Generator<string> {
+  for (const found of text.match(address) ?? []) {
+    // Korean puts its particles right behind an address, and a Markdown link has one in its label too.
+    for (const url of [found, found.replace(/[가-힣]{1,5}[.,!?]?$/, ''), ...found.split('](')]) {
+      if (url.startsWith('/')) yield appOrigin + url;
+      else yield /^www\./i.test(url) ? `https://${url}` : url;
+    }
+  }
+  for (const found of text.match(mailAddress) ?? []) yield `mailto:${found}`;
+}
+
+const addressStart = /(?<!\]\()(?:https?:\/\/|www\.)[!-~]*/g;
+const koreanEnding =
+  /(?:입니다|이에요|예요|이며|이고|이나|인데|이라는|라는|에서|으로|로|에|을|를|은|는|이|가|과|와|의|도|만|까지|부터){1,4}(?![가-힣])/y;
+
+/** Parts bare addresses from the Korean endings right behind them, which would become part of the link. */
+export const withSpacedEndings = (prose: string) =>
+  prose.replace(addressStart, (address, at: number) => {
+    koreanEnding.lastIndex = at + address.length;
+    return /[\w/]$/.test(address) && koreanEnding.test(prose) ? `${address} ` : address;
+  });
+
+const addressInBrackets = /(\((?:https?:\/\/|www\.)[^\s()]*\))(?=[가-힣])/g;
+
+/** The targets of an answer's links, and its bare addresses. */
+export function answerUrls(markdown: string): string[] {
+  if (!mayHoldAddress.test(markdown)) return [];
+  return markdownUrls(withSpacedEndings(markdown).replace(addressInBrackets, '$1 '))
+    .map((url) => url.trim())
+    .filter((url) => !/^slide:\d+$/.test(url));
+}
+
+/** Those of the addresses that stand in no text of `supplied`, however deeply that is nested. */
+function unknownUrls(urls: string[], supplied: unknown): Set<string> {
+  const unknown = new Set(urls.map(withoutPunctuation));
+  for (const text of textsIn(supplied)) {
+    if (!unknown.size) break;
+    for (const url of addressesIn(text)) unknown.delete(withoutPunctuation(url));
+  }
+  return unknown;
+}
+
+export const urlsStandIn = (urls: string[], supplied: unknown): boolean => !unknownUrls(urls, supplied).size;
+
+const linkTarget = /\]\(\s*<?([^\s<>]{1,2000}?)>?(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\s*\)/g;
+const bareAddress = new RegExp(`${httpUrlPattern.source}|\\bwww\\.[^\\s<>"'\`]+|${mailAddress.source}`, 'gi');
+
+/** Reads the same, but is no address any more. */
+const asWords = (address: string) =>
+  address
+    .replace(/:\/\//g, ':\\/\\/')
+    .replace(/^www\./i, (www) => `${www.slice(0, 3)}\\.`)
+    .replaceAll('@', '\\@');
+
+/**
+ * The text with the links that the model may have been told to write as plain words. What it was given is in `supplied`.
+ * An address in code or in a formula is no link.
+ */
+export function withoutUnknownLinks(markdown: string, supplied: unknown): string {
+  if (!mayHoldAddress.test(markdown)) return markdown;
+  const unknownIn = (text: string) =>
+    unknownUrls(webLinks(withSpacedEndings(replaceLiterals(text, () => ' '))), supplied);
+  const unknown = unknownIn(markdown);
+  if (!unknown.size) return markdown;
+  const isUnknown = (url: string) => urlsStandIn([url], [...unknown]);
+  const words = outsideLiterals(markdown, (prose) =>
+    prose
+      .replace(linkTarget, (link, url: string) => (isUnknown(url) ? ']' : link))
+      .replace(bareAddress, (address) => (isUnknown(address) ? asWords(address) : address)),
+  );
+  // Whoever hides an address from these patterns loses every link.
+  return unknownIn(words).size ? asWords(words.replace(/[[<&]/g, '\\$&')) : words;
+}
