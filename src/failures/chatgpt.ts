@@ -25,6 +25,10 @@ export const chatgptFailures = {
     'ChatGPT returned a different account registration. Please try again.',
     'ChatGPT에서 다른 계정의 등록 정보를 보냈어요. 다시 시도해 주세요.',
   ),
+  clockWrong: text(
+    'The clock of this computer is wrong. Set the date and time, then sign in again.',
+    '컴퓨터의 시계가 맞지 않아요. 날짜와 시간을 맞춘 뒤 다시 로그인해 주세요.',
+  ),
   signInUnverified: text(
     'ChatGPT did not provide a verified identity.',
     'ChatGPT에서 계정을 확인해 주지 않았어요.',

@@ -1,5 +1,12 @@
 import { setTimeout as pause } from 'node:timers/promises';
-import { createRemoteJWKSet, customFetch, type JWTPayload, type JWTVerifyGetKey, jwtVerify } from 'jose';
+import {
+  createRemoteJWKSet,
+  customFetch,
+  errors,
+  type JWTPayload,
+  type JWTVerifyGetKey,
+  jwtVerify,
+} from 'jose';
 import * as z from 'zod';
 import { CLOCK_TOLERANCE_SECONDS, ISSUER, KEY_SET_CACHE_MS, RESOURCE } from '#contracts/build-settings';
 import { Failure } from '#contracts/failures';
@@ -43,6 +50,11 @@ export class ExchangeError extends Failure {
   }
 }
 
+/** A token that has just been made is out of date only by a clock that is wrong. */
+const isOutOfDate = (error: unknown) =>
+  error instanceof errors.JWTExpired ||
+  (error instanceof errors.JWTClaimValidationFailed && ['nbf', 'iat'].includes(error.claim));
+
 export const isInvalidGrant = (error: unknown) => error instanceof ExchangeError && error.invalidGrant;
 
 /** All that the host asks of ChatGPT's identity service. */
@@ -74,6 +86,7 @@ export class IdentityService {
     return tokens.data;
   }
 
+  /** Of a token that has just been issued. */
   async verify(idToken: string, clientId: string): Promise<JWTPayload> {
     const { payload } = await jwtVerify(idToken, this.#keys, {
       issuer: ISSUER,
@@ -81,6 +94,8 @@ export class IdentityService {
       algorithms: ['RS256'],
       requiredClaims: ['exp', 'sub', 'nonce'],
       clockTolerance: CLOCK_TOLERANCE_SECONDS,
+    }).catch((error) => {
+      throw isOutOfDate(error) ? new Failure('clockWrong', { cause: error }) : error;
     });
     return payload;
   }
