@@ -9,6 +9,18 @@ export const fraction = (above: string, below: string) =>
   `<w:p><m:oMath><m:f><m:num><m:r><m:t>${above}</m:t></m:r></m:num>
     <m:den><m:r><m:t>${below}</m:t></m:r></m:den></m:f></m:oMath></w:p>`;
 
+const drawing = 'http://schemas.openxmlformats.org/drawingml/2006';
+
+/** A picture that lies where the link `id` leads. */
+export const linkedPicture = (id: string) =>
+  `<w:p><w:r><w:drawing><wp:inline xmlns:wp="${drawing}/wordprocessingDrawing"><wp:extent cx="99000" cy="99000"/>
+    <wp:docPr id="1" name="a"/><a:graphic xmlns:a="${drawing}/main"><a:graphicData uri="${drawing}/picture">
+    <pic:pic xmlns:pic="${drawing}/picture"><pic:nvPicPr><pic:cNvPr id="1" name="a"/><pic:cNvPicPr/></pic:nvPicPr>
+    <pic:blipFill><a:blip r:link="${id}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>
+    <pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="99000" cy="99000"/></a:xfrm>
+    <a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>
+    </wp:inline></w:drawing></w:r></w:p>`;
+
 export const wordFile = (body: string, links: Links = {}) =>
   zipOf({
     '[Content_Types].xml': `<Types xmlns="${PACKAGE}/content-types">

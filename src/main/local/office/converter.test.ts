@@ -9,7 +9,7 @@ import { startProgram } from '../../../../test/desktop/test-program.ts';
 import { hangingConverter } from '../../../../test/documents/hanging-converter.ts';
 import { handout } from '../../../../test/documents/hangul.ts';
 import { asZipBomb } from '../../../../test/documents/package.ts';
-import { fraction, paragraph, wordFile } from '../../../../test/documents/word.ts';
+import { fraction, linkedPicture, paragraph, wordFile } from '../../../../test/documents/word.ts';
 import { textPdf } from '../../../../test/pdfs/index.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { parserPages } from '../parser/index.ts';
@@ -43,9 +43,7 @@ describe('Word', () => {
     const asked = vi.fn((_, answer) => answer.end());
     const site = createServer(asked).listen(0);
     onTestFinished(() => void site.close());
-    const linked =
-      '<w:p><w:r><w:pict><v:shape style="width:9pt;height:9pt"><v:imagedata r:href="spy"/></v:shape></w:pict></w:r></w:p>';
-    const file = await wordFile(paragraph('기말 보고서') + fraction('314', '271') + linked, {
+    const file = await wordFile(paragraph('기말 보고서') + fraction('314', '271') + linkedPicture('spy'), {
       spy: ['image', `http://127.0.0.1:${(site.address() as AddressInfo).port}/spy.png`],
     });
     const { bytes, pageCount } = await convert('Report.DOCX', file);
