@@ -1,7 +1,8 @@
 import { plannerInstruction } from '#core/prompts/assistant/planner';
+import { answerUrls, urlsStandIn } from '#shared/known-links';
 import { seoulIso } from '#shared/seoul';
 import { partialJsonString, structuredJsonHeader } from '../../model/index.ts';
-import { answerUrls, generalAnswerPreview, urlsStandIn } from '../citations/index.ts';
+import { generalAnswerPreview } from '../citations/index.ts';
 import {
   directHeaderSchema,
   discoveryHints,
