@@ -117,7 +117,7 @@ const readers: Record<string, (text: string) => unknown> = {
   matchAssistantFiles: (text) => matchAssistantFiles(text.slice(0, QUESTION_LENGTH), [source(text)]),
   labelledInstructors,
   findPrintedPage: (text) => findPrintedPage(source(text), '1', []),
-  selectDocumentPages: (text) => selectDocumentPages(source(text), 9, text.slice(0, QUESTION_LENGTH)),
+  selectDocumentPages: (text) => selectDocumentPages(source(text), 9, 'What does the heap do?'),
   retrieve: (text) => retrieve('slide 가 midterm', [source(text)]),
   extractedPageTexts: (text) => extractedPageTexts(text),
   timesInDigits: (text) => timesInDigits(text.slice(0, QUOTE_LENGTH)),
