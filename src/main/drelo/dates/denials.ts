@@ -13,7 +13,7 @@ const doubts = new RegExp(
 );
 /** "The room may change" and "you may change your topic" leave the date as it is. */
 const otherDoubts =
-  /(?:room|venue|location|seats?|장소|강의실|교실|좌석)[은는이가의]?\s(?:is |are )?(?:tentative|subject to|may|might|could|변동|변경될|바뀔)|\b(?:you|we|they|students|groups?) (?:may|might|could)/gi;
+  /(?:room|venue|location|seats?|장소|강의실|교실|좌석)[은는이가의]?\s(?:is |are |assignments? )?(?:tentative|subject to|may|might|could|변동|변경될|바뀔)|\b(?:you|we|they|students|groups?) (?:may|might|could)/gi;
 
 export const isDoubted = (quote: string) =>
   doubts.test(quote) && doubts.test(quote.replace(otherDoubts, ' '));

@@ -14,8 +14,9 @@ const MONTHS = 'january february march april may june july august september octo
 const monthName = `(?<name>${MONTHS.map((name) => `${name}|${name.slice(0, 3)}`).join('|')})`;
 const yearBefore = String.raw`(?:(?<year>20\d\d)\s*[-./년]\s*)?`;
 const yearAfter = String.raw`(?:(?:,?\s+|-)(?<year>20\d\d))?`;
-// The hyphen of "10/5-7" stands between two days.
-const afterMonth = String.raw`(?:[./월]|(?<![/월]\s*\d\d?\s*)-)`;
+// The hyphen of "10/5-7", "May 4-8" and "4-8 May" stands between two days.
+const shortMonth = `(?:${MONTHS.map((name) => name.slice(0, 3)).join('|')})`;
+const afterMonth = String.raw`(?:[./월]|(?<!(?:[/월]|${shortMonth}[a-z]*\.?)\s*\d\d?\s*)-(?!\s*\d\d?\s(?:of\s)?${shortMonth}))`;
 
 // Several days may share one month: "4월 20일(월), 22일(수)", "4월 13, 20, 27일", "April 20 and 22".
 const nextDay = String.raw`\D{1,15}\d\d?\s*(?:일|\([월화수목금토일]\))`;
@@ -34,7 +35,7 @@ const datePatterns = [
 
 /** Not the year of another date. */
 const yearAlone = new RegExp(
-  String.raw`(?<!\d|\d(?:st|nd|rd|th)?,?\s|(?:${MONTHS.map((name) => name.slice(0, 3)).join('|')})[a-z]*\.?,?\s)20\d\d(?!\d|\s*[-./년]\s*\d)`,
+  String.raw`(?<!\d|\d(?:st|nd|rd|th)?,?\s|${shortMonth}[a-z]*\.?,?\s)20\d\d(?!\d|\s*[-./년]\s*\d)`,
   'i',
 );
 

@@ -27,6 +27,7 @@ test.each([
   ['3월 15일 휴강, 보강은 2027년 1월 8일', true],
   ['March 15 instead of January 8, 2027', true],
   ['2025년 시험은 3월 15일', false],
+  ['May 3-15, 3-15 May', false],
   ['15-Mar-2025', false],
   ['March 3, 15:00', false],
   ['2/3-15', false],
