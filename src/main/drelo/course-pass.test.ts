@@ -182,6 +182,25 @@ test('where a site keeps its revisions back, a page is visited once, and again o
   expect(lms.views.slice(2)).toEqual(['page instructor']);
 });
 
+test('a picture in a text is no file, and one that was taken for a file leaves the library', async () => {
+  await using student = await openCourse();
+  const { site, first, outside } = student;
+  const picture = outside.lms.store('image.png', new TextEncoder().encode('A picture'));
+  const linked = outside.lms.store('Map.png', new TextEncoder().encode('A picture too'));
+  site.unlistedFiles.push(picture, linked);
+  const show = ({ id }: typeof picture) => `<img alt="a > b" src="/courses/101/files/${id}/preview">`;
+  const message = `${show(picture)}<a href="/courses/101/files/${linked.id}">${show(linked)}</a>`;
+  site.lists.announcements.push({ id: 900, message });
+  const [lecture] = first.sources.filter(({ kind }) => kind === 'file');
+  assert(lecture);
+  const id = `${lecture.courseId}:file:${picture.id}`;
+  student.sync.store.saveSources([
+    { ...lecture, id, remoteId: String(picture.id), title: 'image.png', versions: [] },
+  ]);
+  const titles = (await student.pass()).sources.map(({ title }) => title);
+  expect([titles.includes('image.png'), titles.includes('Map.png')]).toEqual([false, true]);
+});
+
 test('a syllabus copied from an earlier year belongs to the year of its term', async () => {
   await using student = await openCourse({ now: new Date('2026-04-05T10:00:00+09:00') });
   student.site.record.created_at = '2025-12-10T00:00:00Z';

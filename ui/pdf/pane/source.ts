@@ -6,11 +6,18 @@ import { isBlank, marksOn } from '../marks/index.ts';
 
 const pagesUpTo = (pageCount: number) => pagesIn({ firstPage: 1, lastPage: pageCount });
 
-export function readPageTexts(open: PdfDocument, pages = pagesUpTo(open.pageCount)) {
+/** A damaged page has no text, but the others keep theirs. */
+export async function readPageTexts(open: PdfDocument, pages = pagesUpTo(open.pageCount)) {
   // The student may leave the lecture meanwhile, which destroys its document.
   const doc = open.copy();
-  const texts = pages.map(async (page) => ({ page, text: await loadPlainText(doc, page) }));
-  return Promise.all(texts).finally(() => doc.destroy());
+  const failures: unknown[] = [];
+  const texts = pages.map(async (page) => {
+    const text = await loadPlainText(doc, page).catch((error) => void failures.push(error));
+    return { page, text: text ?? '' };
+  });
+  const read = await Promise.all(texts).finally(() => doc.destroy());
+  if (failures.length > 0 && failures.length === read.length) throw failures[0];
+  return read;
 }
 
 /** The text boxes that hold something, in page order. */
