@@ -108,7 +108,7 @@ export async function openAssistant() {
   const { calls, replies, send } = watchModel(outside.fetch);
   const key = randomBytes(32);
   const system = {
-    secrets: openSecrets(() => key),
+    secrets: openSecrets(key),
     openExternal: async (url: string) => void outside.signIn(url),
   };
   const chatGPT = new ChatGPTAccess(userData, system, send);

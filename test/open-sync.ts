@@ -57,7 +57,7 @@ export async function openSync({ changed = () => {}, now = new Date(), readers =
       workingPdf,
       ...readers,
       token: new DreloToken(userData, {
-        ...openSecrets(() => key),
+        ...openSecrets(key),
         available: () => !machine.isKeychainLocked,
       }),
       fetch: outside.fetch,

@@ -23,7 +23,7 @@ function keyIn(userData: string): Buffer {
 export function runWithStandIns({ platform, system, ...surroundings }: StandIns): Promise<number> {
   const start: Platform['start'] = async (options) => {
     const desktop = await platform.start(options);
-    const secrets = openSecrets(() => keyIn(options.userData));
+    const secrets = openSecrets(keyIn(options.userData));
     return desktop && Object.assign(desktop, { secrets }, system(desktop));
   };
   return runMivex({

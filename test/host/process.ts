@@ -22,7 +22,10 @@ const open = async (opened: string) => void tell({ opened });
 
 const { calendarProgram, notifier } = openFakeMac((mac) => tell({ mac }));
 
-const lockedSecrets = openSecrets(() => {
+/** The system asks the student, who refuses after a while. */
+const lockedSecrets = openSecrets(async () => {
+  await open('keychain');
+  await new Promise((resolve) => setTimeout(resolve, 2000));
   throw new Error('The keychain is locked.');
 });
 

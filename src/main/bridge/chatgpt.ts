@@ -11,10 +11,12 @@ type Parts = Pick<Host, 'chatGPT' | 'database' | 'requests'> & {
 
 export function chatGPTHandlers({ chatGPT, database, requests, window, sync }: Parts) {
   const accounts = () => chatGPT.authService().vault.accounts();
+  const unlocked = () => chatGPT.unlock().then(() => chatGPT.authService());
 
   /** Ends all work of the previous account, and has the page load again what depends on the account. */
   async function changeAccount<Result>(change: (auth: ChatGPTAuth) => Result): Promise<Awaited<Result>> {
-    requests.cancelAll();
+    await chatGPT.prepareSignIn();
+    requests.cancelAccountWork();
     const result = await change(chatGPT.authService());
     window.send('drelo:changed');
     // The stored error may be about the previous account. A new pass replaces it.
@@ -23,7 +25,7 @@ export function chatGPTHandlers({ chatGPT, database, requests, window, sync }: P
   }
 
   return {
-    'auth:accounts': accounts,
+    'auth:accounts': () => unlocked().then(accounts),
     'auth:connect': (id) => changeAccount((auth) => auth.connect(id)).then(accounts),
     'auth:cancel': () => chatGPT.started?.cancel(),
     'auth:select': (id) => changeAccount((auth) => auth.select(id)).then(accounts),
@@ -31,12 +33,13 @@ export function chatGPTHandlers({ chatGPT, database, requests, window, sync }: P
       const revoked = await changeAccount((auth) => auth.disconnect(id));
       return { accounts: accounts(), revoked };
     },
-    'auth:models': () => listModels(chatGPT.authService(), { refresh: true }),
-    'local:model'() {
-      const { activeId } = chatGPT.authService().vault.state;
+    'auth:models': () => unlocked().then((auth) => listModels(auth, { refresh: true })),
+    async 'local:model'() {
+      const { activeId } = (await unlocked()).vault.state;
       return (activeId && database.preference(modelPreference(activeId))) || null;
     },
     async 'local:set-model'(modelId) {
+      await chatGPT.unlock(true);
       const auth = chatGPT.authService();
       const accountId = auth.vault.active().id;
       const models = await listModels(auth);

@@ -39,6 +39,8 @@ export type ChatGPTRegistration = z.infer<typeof registrationSchema>;
 export type ConnectedAccount = Required<ChatGPTRegistration>;
 export type VaultState = Readonly<z.infer<typeof vaultStateSchema>>;
 
+export const vaultFile = (directory: string) => join(directory, 'chatgpt.enc');
+
 /** The student's ChatGPT accounts, in one encrypted file. A file that can't be read is never thrown away. */
 export class CredentialVault {
   readonly #file: string;
@@ -48,7 +50,7 @@ export class CredentialVault {
   #unsaved = false;
 
   constructor(directory: string, encryption: Secrets) {
-    this.#file = join(directory, 'chatgpt.enc');
+    this.#file = vaultFile(directory);
     this.#encryption = encryption;
     if (existsSync(this.#file)) this.#load();
   }

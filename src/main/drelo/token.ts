@@ -21,8 +21,16 @@ export class DreloToken {
     return existsSync(this.#path) ? 'keychain' : null;
   }
 
+  /** For a token that is about to be saved. */
+  prepareSave = (): Promise<void> => this.#secrets.unlock(true);
+
   get connected(): boolean {
     return this.storage !== null;
+  }
+
+  /** Call this before `read`. Only for what students do themselves are they asked again for a key they refused. */
+  async unlock(anew: boolean): Promise<void> {
+    if (this.storage === 'keychain') await this.#secrets.unlock(anew);
   }
 
   read(): string {
@@ -37,6 +45,7 @@ export class DreloToken {
     }
   }
 
+  /** With `remember`, the keychain must be open. */
   save(token: string, remember = true): void {
     if (!remember) {
       this.remove();
