@@ -65,3 +65,7 @@ export const optional = text('Optional', '선택 사항');
 export const onePage = text('1 page', '1페이지');
 export const pageCount = text('{count} pages', '{count}페이지');
 export const questionCount = text('{count} questions', '{count}문제');
+
+export const pageNumber = text('Page {page}', '{page}페이지');
+export const openSettings = text('Open settings', '설정 열기');
+export const other = text('Other', '기타');

@@ -60,7 +60,7 @@ test('notes grow from a lecture and its marks, follow later marks page by page, 
   expect(await stored()).toBe(updated);
   await press('Update summary');
   await prose.locator('[data-student-note]').nth(3).waitFor();
-  await view.getByText('Your PDF notes changed.').waitFor({ state: 'detached' });
+  await page.getByText('Your PDF notes changed.').waitFor({ state: 'detached' });
 
   const shown = await prose.textContent();
   await view.evaluate((notes) => notes.scrollTo(0, 1500));
@@ -92,7 +92,7 @@ test('notes that were asked for early and left half-way are finished, follow the
   await page.getByRole('link', { name: 'Library', exact: true }).click();
   await view.waitFor({ state: 'detached' });
   await page.goBack();
-  await view.getByText('Writing your study notes…').waitFor();
+  await page.getByText('Writing your study notes…').waitFor();
   model.end();
   await finished();
 

@@ -11,6 +11,7 @@ interface WindowEvents {
   'desktop:folder-dropped': [drop: { id: string; courseId: string }];
   'desktop:recent-files-changed': [];
   'desktop:shortcuts-changed': [bindings: ShortcutBindings];
+  'desktop:chatgpt-settings': [];
   'desktop:ask-course': [asked: { id: string; question: string }];
   'desktop:conversations-changed': [];
   'desktop:study-tab': [tab: StudyTab];

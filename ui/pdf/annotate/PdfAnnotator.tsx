@@ -14,7 +14,7 @@ import { EmptyState } from '../../kit/Notice.tsx';
 import { Waiting } from '../../kit/Waiting.tsx';
 import { type PdfFind, usePdfFind } from '../find/index.ts';
 import type { ScreenshotCapture } from '../images/index.ts';
-import { jumpToPdfPage, lastPagePreference, type PdfJump, usePdfZoom } from '../viewer/index.ts';
+import { jumpToPdfPage, lastPagePreference, type PdfJump, usePdfZoom, useZoomKeys } from '../viewer/index.ts';
 import { AnnotatedPages } from './AnnotatedPages.tsx';
 import styles from './annotator.module.css';
 import {
@@ -66,6 +66,7 @@ function OpenAnnotator({ open, find, listJump, pages, ...props }: OpenAnnotatorP
   const root = useRef<HTMLDivElement>(null);
   const [page, setPage] = useState(() => (memoryId ? lastPagePreference.read(memoryId, pageCount) : 1));
   const zooming = usePdfZoom(memoryId);
+  useZoomKeys(zooming, shown);
 
   useEffect(() => {
     if (memoryId) lastPagePreference.write(memoryId, page, pageCount);

@@ -64,8 +64,6 @@ export function PdfToolDock(props: PdfToolDockProps) {
   const matchingSlot = palette.findIndex((one) => one.toLowerCase() === color.toLowerCase());
   const ownSlot = Math.max(0, matchingSlot);
 
-  const actionLabel = selectionAction?.existingId ? m.editor_remove_highlight() : m.editor_highlight();
-
   function changePalette(colors: string[]) {
     setPalette(colors);
     if (persistPalette) inkPalette.write(colors);
@@ -94,24 +92,22 @@ export function PdfToolDock(props: PdfToolDockProps) {
         </IconButton>
         <hr />
         <HistoryButtons editor={editor} />
-        {selectionAction && (
-          <>
-            <hr />
-            <Button
-              variant="secondary"
-              size="lg"
-              className={styles.selectionAction}
-              title={actionLabel}
-              data-mivex-selection-action
-              onMouseDown={keepFocus}
-              onClick={() => selectionAction.apply()}
-            >
-              <Highlighter />
-              {actionLabel}
-            </Button>
-          </>
-        )}
       </FloatingBar>
+      {selectionAction && (
+        // Above the tools: among them, it would move them under the pointer.
+        <FloatingBar>
+          <Button
+            variant="secondary"
+            size="lg"
+            data-mivex-selection-action
+            onMouseDown={keepFocus}
+            onClick={() => selectionAction.apply()}
+          >
+            <Highlighter />
+            {selectionAction.existingId ? m.editor_remove_highlight() : m.editor_highlight()}
+          </Button>
+        </FloatingBar>
+      )}
       {colorSlot === null ? (
         <SizeInspector editor={editor} />
       ) : (

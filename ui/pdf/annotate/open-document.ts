@@ -29,6 +29,8 @@ export interface StoredDocument {
   annotations: DocumentAnnotations;
   /** The other pages that have marks. */
   unloadedPages: number[];
+  /** Nothing has changed it since this window has last saved it or left it. */
+  isAsLeft?: boolean;
 }
 
 export interface AnnotationStorage {
@@ -55,6 +57,32 @@ export interface OpenDocument {
   editor: AnnotationEditor;
   /** Brings an unloaded page's marks into the editor. */
   loadPage(page: number): Promise<void>;
+}
+
+interface LeftEditor {
+  editor: AnnotationEditor;
+  isSaved(): boolean;
+  /** Ends its last connection to what is stored. */
+  release(): void;
+}
+
+const MOST_LEFT = 5;
+/** By document, the latest last: whoever comes back from another tab finds the same tool, and can still undo. */
+const leftEditors = new Map<string, LeftEditor>();
+
+function keepEditor(documentId: string, left: LeftEditor): void {
+  leftEditors.delete(documentId);
+  leftEditors.set(documentId, left);
+  for (const oldest of [...leftEditors.keys()].slice(0, -MOST_LEFT)) leftEditors.delete(oldest);
+}
+
+function editorOf(documentId: string, { annotations, unloadedPages, isAsLeft }: StoredDocument) {
+  const left = leftEditors.get(documentId);
+  leftEditors.delete(documentId);
+  left?.release();
+  if (!left || !isAsLeft || !left.isSaved()) return new AnnotationEditor(annotations, unloadedPages);
+  left.editor.deselect();
+  return left.editor;
 }
 
 /** Saves the editor's changes until `stop` is called, and then once more. */
@@ -89,12 +117,13 @@ function startAutosave(
     onSaved,
     onError: () => toast.error(m.editor_save_err()),
   });
-  editor.subscribe(() => autosaver.update(editor.content));
+  const release = editor.subscribe(() => autosaver.update(editor.content));
   const unregister = registerPendingSave(autosaver.flushOrThrow, autosaver.hasUnsaved);
   return {
     loadPage,
     stop() {
       unregister();
+      keepEditor(documentId, { editor, release, isSaved: () => !autosaver.hasUnsaved() });
       storage.flushAnnotationSaves(documentId, autosaver.flush);
     },
   };
@@ -122,9 +151,10 @@ export function useOpenDocument(
     let editor: AnnotationEditor | undefined;
     const penLifted = async () => editor?.penLifted();
     storage.openDocument(documentId, signal, penLifted).then(
-      ({ title, doc, annotations, unloadedPages }) => {
+      (stored) => {
+        const { title, doc } = stored;
         if (signal.aborted) return doc.destroy();
-        editor = new AnnotationEditor(annotations, unloadedPages);
+        editor = editorOf(documentId, stored);
         const { loadPage, stop } = startAutosave(
           editor,
           storage,

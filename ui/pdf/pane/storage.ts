@@ -53,6 +53,9 @@ interface OpenFile {
  */
 const openings = new Map<string, { storage: WorkingPdfStorage; ended: Promise<unknown> }>();
 
+/** By document, the version that this window has last read or saved. */
+const lastRevisions = new Map<string, string>();
+
 /** Begins to read a document that is about to be opened. Nothing follows from it if it isn't. */
 export function warmDocument(id: string): void {
   if (!openings.has(id)) readAhead(id);
@@ -112,6 +115,8 @@ export class WorkingPdfStorage implements AnnotationStorage {
       ]);
       if (signal.aborted) throw new Error(cancelled());
       const { doc, revision, annotations, markedPages, pagesToEmbed } = pdf;
+      const isAsLeft = lastRevisions.get(id) === revision;
+      lastRevisions.set(id, revision);
       const counted = Math.min(doc.pageCount, PAGES_PER_UPLOAD_PART);
       // Marks on a page that isn't counted are refused. If this fails, their save tells of it.
       if (counted !== pageCount) await storePageCount(id, counted).catch(() => {});
@@ -119,7 +124,8 @@ export class WorkingPdfStorage implements AnnotationStorage {
       this.stampStoredMarks().catch(() => {}); // the status tells of it
       this.place = { folder: folderId ?? undefined, course: courseId ?? undefined };
       recordRecentFile(id, courseId);
-      return { title, doc, annotations, unloadedPages: markedPages.filter((page) => !annotations.has(page)) };
+      const unloadedPages = markedPages.filter((page) => !annotations.has(page));
+      return { title, doc, annotations, unloadedPages, isAsLeft };
     } catch (error) {
       (await reading.catch(() => undefined))?.doc.destroy();
       throw error;
@@ -205,6 +211,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
     const { id, revision } = file;
     const answer = await workingPdf.save({ id, page, revision, annotations, appearances });
     file.revision = answer.revision;
+    lastRevisions.set(id, answer.revision);
     file.unstamped.delete(page);
   }
 

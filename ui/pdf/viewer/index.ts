@@ -5,4 +5,4 @@ export type { DrawnPage } from './PdfPageView.tsx';
 export { lastPagePreference, readReadingState, writeReadingState } from './reading-state.ts';
 export { useScrollMemory } from './scroll-memory.ts';
 export { clampScrollTop, createSmoothScroller, SCROLL_KEYS } from './smooth-scroller.ts';
-export { usePdfZoom } from './zoom.ts';
+export { usePdfZoom, useZoomKeys } from './zoom.ts';

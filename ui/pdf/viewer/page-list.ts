@@ -63,6 +63,8 @@ export class PageList {
   #neighboursTimer?: number;
   /** Settles when the pages that a jump has led to are on screen. */
   #arrival?: Promise<void>;
+  /** Where the list has scrolled by itself, to keep the student's place. */
+  #keptTop?: number;
   /** The place being read, and the page width at which it was taken. */
   #place?: { anchor: Anchor; pageWidth: number };
   #pinch?: { pixels: number; frame: number };
@@ -105,8 +107,11 @@ export class PageList {
     const { column } = this;
     const { pageWidth } = column;
     if (pageWidth <= 0) return;
-    if (!this.#place) this.#resume();
-    else if (this.#place.pageWidth !== pageWidth) column.hold(this.#pinchAnchor ?? this.#place.anchor);
+    if (this.#place?.pageWidth !== pageWidth) {
+      if (this.#place) column.hold(this.#pinchAnchor ?? this.#place.anchor);
+      else this.#resume();
+      this.#keptTop = column.area.scrollTop;
+    }
     this.#place = { anchor: column.anchorAt(column.area.clientWidth / 2, COLUMN_PADDING), pageWidth };
     const isOpening = this.#drawn.last === 0;
     const isElsewhere = this.#choosePages();
@@ -207,6 +212,8 @@ export class PageList {
 
   #scrolled(): void {
     this.measure();
+    if (this.column.area.scrollTop === this.#keptTop) return;
+    this.#keptTop = undefined;
     if (this.#scrollingTimer === undefined) this.#tell(() => this.#options.onScrolling(true));
     clearTimeout(this.#scrollingTimer);
     this.#scrollingTimer = setTimeout(() => this.#stopScrolling(), SCROLLING_ENDS_MS);

@@ -1,4 +1,5 @@
-import { useEffect, useMemo, useState } from 'react';
+import { useEffect, useEffectEvent, useMemo, useState } from 'react';
+import { acceleratorFromKeyEvent } from '../../data/shortcuts.ts';
 import { readReadingState, writeReadingState } from './reading-state.ts';
 
 /** At 1 the pages are as wide as the view. It is a sticky stop: easy to reach, and left only on purpose. */
@@ -70,6 +71,23 @@ export function usePdfZoom(documentId: string | undefined) {
     }),
     [zoom],
   );
+}
+
+/** The keys with which a browser zooms its window zoom the lecture instead, wherever the student has clicked. */
+export function useZoomKeys({ zoomIn, zoomOut, reset }: ReturnType<typeof usePdfZoom>, isEnabled: boolean) {
+  const press = useEffectEvent((event: KeyboardEvent) => {
+    const [, key = ''] =
+      /^CommandOrControl\+(?:Shift\+)?([-=0])$/.exec(acceleratorFromKeyEvent(event) ?? '') ?? [];
+    const zoom = { '=': zoomIn, '-': zoomOut, 0: reset }[key];
+    if (!zoom || !isEnabled) return;
+    event.preventDefault();
+    zoom();
+  });
+  useEffect(() => {
+    const listener = (event: KeyboardEvent) => press(event);
+    window.addEventListener('keydown', listener);
+    return () => window.removeEventListener('keydown', listener);
+  }, []);
 }
 
 const LINE_PIXELS = 16;

@@ -1,4 +1,4 @@
-import { type RefObject, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import type { DeckSize } from '#contracts/practice';
 import * as m from '#messages';
 import { useNow } from '../../data/clock.ts';
@@ -95,7 +95,7 @@ export function FlashcardsPanel(tool: ToolProps) {
   const deck = decks?.find(({ id }) => id === openDeckId);
   const body = useRef<HTMLDivElement>(null);
   const { actions, dialogs } = useDeckActions(store, tool, body);
-  useLayoutEffect(() => store.enter(), [store]);
+  useEffect(() => store.enter(), [store]);
   useFocusAfterChange(body, progress ? 'generating' : deck?.id);
 
   function withoutCards() {
@@ -112,7 +112,11 @@ export function FlashcardsPanel(tool: ToolProps) {
     if (deck && !progress) {
       const onRate = store.rate.bind(store);
       return (
-        <FlashcardReview key={deck.id} {...{ deck, actions, body, onRate }} onJumpToPage={tool.jumpToPage} />
+        <FlashcardReview
+          key={deck.id}
+          {...{ store, deck, actions, body, onRate }}
+          onJumpToPage={tool.jumpToPage}
+        />
       );
     }
     if (decks && !progress) return <DeckList {...{ decks, error, actions, body }} />;

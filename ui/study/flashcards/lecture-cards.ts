@@ -8,6 +8,7 @@ import { toast } from '../../kit/toast.tsx';
 import { GeneratedMaterial, type GeneratingState, perLecture, type SourceRef } from '../tools/generating.ts';
 import type { FlashcardDeck } from './decks.ts';
 import { type FlashcardRating, leitnerSchedule, unlearned } from './schedule.ts';
+import type { Session } from './session.ts';
 
 interface CardsState extends GeneratingState {
   /** Of all decks; absent until they are loaded. */
@@ -17,15 +18,18 @@ interface CardsState extends GeneratingState {
 
 /** A lecture's cards. A change shows at once, and is taken back when it cannot be stored. */
 export class LectureCards extends GeneratedMaterial<CardsState> {
+  /** The review of the open deck, which goes on after a look at something else. */
+  session?: Session;
   #loads = 0;
 
   /** For when the lecture is opened. */
   enter = (): void => {
-    this.set({ openDeckId: undefined, error: undefined });
+    this.set({ error: undefined });
     this.#load();
   };
 
   open(deckId: string | undefined): void {
+    if (deckId !== this.state.openDeckId) this.session = undefined;
     this.set({ openDeckId: deckId });
   }
 

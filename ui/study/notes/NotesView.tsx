@@ -11,9 +11,6 @@ import styles from './notes.module.css';
 import { SelectionActions } from './SelectionActions.tsx';
 import { useScrollLock } from './scroll-lock.ts';
 
-/** Scrolled further than this, the notice above the notes is out of sight. */
-const NOTICE_BOTTOM = 60;
-
 /** The notes that stand on screen to their end. Long ones appear over several frames. */
 function useShownNotes({ status, content, style }: NotesState) {
   const [shown, setShown] = useState({ content: '', style });
@@ -34,15 +31,12 @@ interface NotesViewProps {
   notesRef: RefObject<HTMLDivElement | null>;
   /** Absent for notes that can only be written anew. */
   onUpdate: (() => void) | undefined;
-  /** Whether the notice above the notes is out of sight. The header then has the update button. */
-  isScrolledAway: boolean;
-  onScrolledAway(isAway: boolean): void;
   /** What stands in the place of notes that aren't made yet. */
   children: ReactNode;
 }
 
 export function NotesView(props: NotesViewProps) {
-  const { panel, notesRef, onUpdate, isScrolledAway, onScrolledAway, children } = props;
+  const { panel, notesRef, onUpdate, children } = props;
   // When the final text replaces the streamed one, every section changes. Deferred, so that React can pause.
   const state = useDeferredValue(props.state);
   const { status, style, draft, content, stalePages } = state;
@@ -56,11 +50,12 @@ export function NotesView(props: NotesViewProps) {
   const isWorking = status === 'generating' || status === 'loading';
 
   const updateButton = onUpdate && (
-    <Button variant="outline" size="sm" inert={isScrolledAway} onClick={onUpdate}>
+    <Button variant="outline" size="sm" onClick={onUpdate}>
       {m.study_update()}
     </Button>
   );
-  return (
+  const progress = isWorking && <StudyWorkingIndicator label={state.progress ?? m.study_notes_loading()} />;
+  const notes = (
     <section
       ref={container}
       className={styles.notes}
@@ -72,15 +67,9 @@ export function NotesView(props: NotesViewProps) {
       data-has-text={text !== ''}
       data-scroll-memory={`summary:${style}`}
       data-scroll-ready={shown.content !== '' && shown.style === style}
-      onScroll={({ currentTarget }) => onScrolledAway(currentTarget.scrollTop > NOTICE_BOTTOM)}
     >
-      {stalePages.length > 0 && !isWorking && (
-        <Notice className={styles.outdated} action={updateButton}>
-          {m.study_notes_outdated()}
-        </Notice>
-      )}
       <SelectionActions container={container} notes={notesRef} onAskTutor={panel.onAskTutor} />
-      {isWorking && <StudyWorkingIndicator label={state.progress ?? m.study_notes_loading()} />}
+      {!text && progress}
       <div ref={notesRef} className={styles.text}>
         {text && (
           <StudyMarkdown className={styles.prose} streaming={draft !== undefined} onJumpToPage={followLink}>
@@ -90,5 +79,17 @@ export function NotesView(props: NotesViewProps) {
       </div>
       {!text && !isWorking && children}
     </section>
+  );
+  return (
+    <>
+      {notes}
+      {/* Below the notes, where it comes and goes without moving what is being read. */}
+      {text && progress && <div className={styles.below}>{progress}</div>}
+      {stalePages.length > 0 && !isWorking && (
+        <div className={styles.below}>
+          <Notice action={updateButton}>{m.study_notes_outdated()}</Notice>
+        </div>
+      )}
+    </>
   );
 }

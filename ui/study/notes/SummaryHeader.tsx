@@ -53,18 +53,9 @@ interface SummaryHeaderProps {
   notesRef: RefObject<HTMLElement | null>;
   settingsOpen: boolean;
   onOpenSettings(): void;
-  /** Given while the notice with the same button is out of sight. */
-  onUpdate: (() => void) | undefined;
 }
 
-export function SummaryHeader({
-  panel,
-  state,
-  notesRef,
-  settingsOpen,
-  onOpenSettings,
-  onUpdate,
-}: SummaryHeaderProps) {
+export function SummaryHeader({ panel, state, notesRef, settingsOpen, onOpenSettings }: SummaryHeaderProps) {
   const isGenerating = state.status === 'generating';
   const hasText = Boolean(state.draft ?? state.content);
   if (!hasText && !(isGenerating && state.generationCount > 0)) return <StudyArtifactHeader />;
@@ -84,13 +75,7 @@ export function SummaryHeader({
       {hasText && state.status === 'ready' && (
         <SaveAsPdfButton baseName="study-notes" title={m.study_notes_doc_title()} content={notesRef} />
       )}
-      {onUpdate ? (
-        <Button variant="outline" size="xs" disabled={isBusy(state)} onClick={onUpdate}>
-          {isGenerating ? m.study_generating() : m.study_update()}
-        </Button>
-      ) : (
-        <SummaryActionsMenu disabled={isBusy(state)} onRegenerate={onOpenSettings} />
-      )}
+      <SummaryActionsMenu disabled={isBusy(state)} onRegenerate={onOpenSettings} />
     </>
   );
   return <StudyArtifactHeader context={settings} actions={actions} />;

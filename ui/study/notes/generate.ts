@@ -69,7 +69,8 @@ export async function updateNotes(
   { onLabel }: Progress,
 ) {
   const { documentId, sourceTime, doc, annotations } = lecture;
-  const updating = m.study_notes_updating({ count: pages.length });
+  const count = pages.length;
+  const updating = count === 1 ? m.study_notes_updating_one() : m.study_notes_updating_other({ count });
   onLabel(updating);
   const [imagePaths, pageTexts] = await Promise.all([
     uploadChosenPages(lecture, pages, (done, total) => onLabel(m.study_preparing_progress({ done, total }))),

@@ -70,15 +70,18 @@ function settingsLike(questions: PracticeQuestion[] | undefined, settings: SetSe
   };
 }
 
-/** A lecture's one set of practice questions, and what the student has answered since opening it. */
+const isSameSet = (one: PracticeQuestion[] = [], other: PracticeQuestion[] = []) =>
+  one.length === other.length && one.every(({ id }, index) => id === other[index]?.id);
+
+/** A lecture's one set of practice questions, and what the student has answered since the program's start. */
 export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
   #loads = 0;
 
-  /** For when the lecture is opened. */
+  /** For when the lecture is opened. Answers, drafts and place stay as they were left, unless there is another set. */
   enter = async (): Promise<void> => {
     const { documentId } = this.lecture;
     const load = ++this.#loads;
-    this.set({ ...unanswered, questions: undefined, isMadeHere: false, error: undefined });
+    this.set({ error: undefined });
     const [stored, papers, stats] = await Promise.all([
       loadSet(documentId),
       listPastPapers(documentId).catch(() => []),
@@ -86,8 +89,14 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
     ]);
     this.set({ papers, stats });
     if (load !== this.#loads) return;
-    const { settings, progress } = this.state;
-    this.set({ ...stored, settings: progress ? settings : settingsLike(stored.questions, settings) });
+    const { questions, settings, progress } = this.state;
+    if (questions && (stored.error || isSameSet(questions, stored.questions))) return;
+    this.set({
+      ...unanswered,
+      isMadeHere: false,
+      ...stored,
+      settings: progress ? settings : settingsLike(stored.questions, settings),
+    });
   };
 
   openSetup(): void {

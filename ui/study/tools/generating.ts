@@ -5,6 +5,7 @@ import * as m from '#messages';
 import { isDeleted } from '../../data/documents.ts';
 import { refuseReload } from '../../data/pending-saves.ts';
 import { Store } from '../../data/store.ts';
+import { hasChatGpt } from '../../kit/chatgpt-gate.ts';
 import { toast } from '../../kit/toast.tsx';
 import { uploadDocumentPages } from '../../pdf/images/index.ts';
 import type { OpenDocumentSource } from '../../pdf/pane/index.ts';
@@ -45,6 +46,7 @@ export class GeneratedMaterial<State extends GeneratingState> extends Store<Stat
   protected async generateFrom(sourceRef: SourceRef, generation: Generation): Promise<void> {
     if (this.state.progress) return;
     this.report(m.study_preparing_pdf()); // it may still be opening
+    if (!(await hasChatGpt())) return this.report(undefined);
     const source = await openedSource(sourceRef);
     if (!source) {
       this.report(undefined);
