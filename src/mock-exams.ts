@@ -79,6 +79,8 @@ export interface MockExamQuestionView {
   difficulty: string | null;
   points: number;
   sourceTitle: string | null;
+  /** Null once the document was deleted. */
+  sourceDocumentId: string | null;
   sourcePage: number | null;
   /** This and the rationale are sent only with the answer key, or once the latest run is submitted. */
   answer?: string;

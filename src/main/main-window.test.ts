@@ -54,6 +54,16 @@ test('a page that stays silent for ten seconds leaves it to the student; its lat
   expect(shown.close).toHaveBeenCalledOnce();
 });
 
+test('a close that waits for an import names it', async () => {
+  const { window, shown, system } = open();
+  window.noteImport(true);
+  system.onCloseRequest();
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(shown.ask).toHaveBeenCalledWith(
+    expect.objectContaining({ message: 'Mivex is still importing files.' }),
+  );
+});
+
 test('closing again asks nothing twice; after "Keep open" only the answer to the new question counts', async () => {
   const { window, shown, system, choose } = open();
   system.onCloseRequest();

@@ -18,6 +18,10 @@ test('from Home the student reaches a deadline, a course and their last lecture,
   await expect.poll(() => deadlines.count()).toBe(5);
   expect(await section('Continue studying').count()).toBe(0);
   await deadlines.filter({ hasText: 'Problem set 6' }).getByText('Not submitted · Due within').click();
+  await section('Course source')
+    .getByText(/^Due \w+, .+ KST$/)
+    .waitFor();
+  expect(await section('Course source').textContent()).not.toMatch(/due_at|T\d\d:\d\d/);
   await section('Course source').getByRole('link', { name: 'Open original in Drelo' }).click();
   await expect.poll(() => app.opened.at(-1)).toMatch(/^https:.+\/courses\/\d+\/assignments\/\d+$/);
   await main.getByRole('link', { name: 'All announcements' }).press('Enter');

@@ -11,9 +11,8 @@ import styles from './dashboard.module.css';
 
 const reconnect = text(
   'Reconnect Drelo to get updates. Your saved materials are still available.',
-  'Drelo을 다시 연결해 주세요. 저장한 자료는 그대로 사용할 수 있어요.',
+  'Drelo를 다시 연결해 주세요. 저장한 자료는 그대로 사용할 수 있어요.',
 );
-const openSettings = text('Open Settings', '설정 열기');
 
 const toSettings = (label: string) => (
   <ButtonLink to="/settings" variant="outline" size="sm">
@@ -44,7 +43,7 @@ export function CourseNotices({ drelo, loadError }: { drelo?: DreloSnapshot; loa
         </Notice>
       )}
       {drelo?.calendarError && (
-        <Notice action={toSettings(openSettings())}>{explain({ code: 'datesNotChecked' })}</Notice>
+        <Notice action={toSettings(common.openSettings())}>{explain({ code: 'datesNotChecked' })}</Notice>
       )}
     </div>
   );

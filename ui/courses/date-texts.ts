@@ -19,6 +19,14 @@ export const monthAndYear = inSeoul({ year: 'numeric', month: 'long' });
 export const monthAndDay = inSeoul({ month: 'short', day: 'numeric' });
 export const weekdayAndDay = inSeoul({ weekday: 'short', month: 'short', day: 'numeric' });
 export const fullDate = inSeoul({ weekday: 'short', year: 'numeric', month: 'short', day: 'numeric' });
+export const dayAndTime = inSeoul({
+  weekday: 'short',
+  year: 'numeric',
+  month: 'short',
+  day: 'numeric',
+  hour: 'numeric',
+  minute: 'numeric',
+});
 export const dateAndTime = inSeoul({
   year: 'numeric',
   month: 'numeric',

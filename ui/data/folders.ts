@@ -1,5 +1,6 @@
 import { dataOf } from '#contracts/local-client';
 import type { Row } from '#contracts/tables';
+import { shownFolderName } from '#shared/category-folders';
 import { localClient } from './client.ts';
 import { libraryResource } from './library-resource.ts';
 
@@ -24,7 +25,7 @@ const folderOf = (
   row: Pick<Row<'folders'>, 'id' | 'name' | 'created_at' | 'parent_folder_id' | 'course_id'>,
 ): LibraryFolder => ({
   id: row.id,
-  name: row.name,
+  name: row.course_id && !row.parent_folder_id ? shownFolderName(row.name) : row.name,
   createdAt: row.created_at,
   parentFolderId: row.parent_folder_id,
   courseId: row.course_id,

@@ -36,6 +36,19 @@ export function holdClose<Result>(work: Promise<Result>): Promise<Result> {
   return work.finally(() => runningWork.delete(work));
 }
 
+let imports = 0;
+
+/** For files on their way into the library. A close that they hold up names them. */
+export async function holdCloseForImport<Result>(work: Promise<Result>): Promise<Result> {
+  const tell = () => mivex().setImporting(imports > 0);
+  imports++;
+  void tell();
+  return holdClose(work).finally(() => {
+    imports--;
+    void tell();
+  });
+}
+
 /** For long work of this page: a reload would end it without a word, or come as a surprise once it is done. */
 export function refuseReload<Result>(work: Promise<Result>): Promise<Result> {
   longWork.add(work);

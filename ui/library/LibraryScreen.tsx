@@ -4,6 +4,7 @@ import { useWindowEvent } from '../data/events.ts';
 import type { LibraryLocation } from '../data/folders.ts';
 import { loadTimetableCached } from '../data/timetable.ts';
 import type { ExamSources } from '../exams/index.ts';
+import { hasChatGpt } from '../kit/chatgpt-gate.ts';
 import { useFocusAfterChange } from '../kit/focus.ts';
 import { Page } from '../kit/Page.tsx';
 import { useDeletion } from './deletion.tsx';
@@ -65,7 +66,8 @@ function useExamBuilder(userId: string, selection: Selection) {
   const examBuilder = sources && (
     <CreateMockExamDialog {...sources} userId={userId} onClose={close} onStarted={onStarted} />
   );
-  return { onCreateExam: setSources, examBuilder };
+  const onCreateExam = async (chosen: ExamSources) => (await hasChatGpt()) && setSources(chosen);
+  return { onCreateExam, examBuilder };
 }
 
 export function LibraryScreen({ library, search, userId, failure }: LibraryScreenProps) {

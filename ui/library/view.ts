@@ -1,6 +1,6 @@
 import type { DreloCourse } from '#contracts/drelo';
 import type { LibraryDocumentView } from '#contracts/office';
-import { CATEGORY_FOLDER_NAMES } from '#shared/category-folders';
+import { shownCategoryNames } from '#shared/category-folders';
 import { matchesSearch } from '#shared/search';
 import type { LibraryFolder, LibraryLocation } from '../data/folders.ts';
 import { findCourse, readSelectedTerm, resolveSelectedTerm, type TermWithCourses } from '../data/terms.ts';
@@ -30,10 +30,10 @@ export const courseRoot = (courseId: string | null): LibraryLocation => ({ folde
 export const isAt = (one: LibraryLocation, other: LibraryLocation) =>
   one.folderId === other.folderId && one.courseId === other.courseId;
 
-const CATEGORIES = Object.values(CATEGORY_FOLDER_NAMES);
-
-const categoryRank = ({ name }: LibraryFolder) =>
-  CATEGORIES.includes(name) ? CATEGORIES.indexOf(name) : CATEGORIES.length;
+function categoryRank({ name }: LibraryFolder): number {
+  const names = shownCategoryNames();
+  return names.includes(name) ? names.indexOf(name) : names.length;
+}
 
 /** The place that an address names, with what is shown there. The search text counts at the top level only. */
 export function viewOf(library: Library, search: LibrarySearch, searchText: string) {

@@ -16,11 +16,11 @@ import styles from './OnboardingPage.module.css';
 const coursesChosen = text('Drelo connected · Courses selected', 'Drelo 연결됨 · 수업 선택 완료');
 const syncing = text(
   'Syncing your courses. Mivex will be ready when all selected courses finish.',
-  '선택한 수업을 동기화하고 있어요. 모두 완료되면 Mivex을 열 수 있어요.',
+  '선택한 수업을 동기화하고 있어요. 모두 완료되면 Mivex를 열 수 있어요.',
 );
 const disconnected = text(
   'Reconnect Drelo to finish syncing your courses.',
-  '수업 동기화를 마치려면 Drelo을 다시 연결해 주세요.',
+  '수업 동기화를 마치려면 Drelo를 다시 연결해 주세요.',
 );
 const reconnect = text('Reconnect Drelo', 'Drelo 다시 연결');
 const incomplete = text(
@@ -29,7 +29,7 @@ const incomplete = text(
 );
 const partly = text(
   'Some materials couldn’t sync. You can go on: Mivex will try again by itself.',
-  '일부 자료를 동기화하지 못했어요. Mivex이 자동으로 다시 시도하니 계속 진행해도 돼요.',
+  '일부 자료를 동기화하지 못했어요. Mivex가 자동으로 다시 시도하니 계속 진행해도 돼요.',
 );
 const retrySync = text('Retry sync', '동기화 다시 시도');
 const changeSelection = text('Change course selection', '수업 다시 선택');

@@ -45,7 +45,9 @@ export function dreloHandlers(host: Host) {
       },
       download: (request) => sync.download(request),
       'convert-office': (request) =>
-        requests.run(request.locale, ({ signal }) => sync.convertOffice(request, signal)),
+        requests.run(request.locale, ({ signal }) => sync.convertOffice(request, signal), {
+          needsAccount: false,
+        }),
       categories: ({ documentIds }) => materialCategories(database, sync.store.sources(), documentIds),
       'set-category': (request) => setMaterialCategory(database, sync.store.sources(), request),
       ask: (request) => requests.run(request.locale, ({ signal }) => assistant.askCourse(request, signal)),

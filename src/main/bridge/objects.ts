@@ -48,6 +48,7 @@ export const exposeBridge: Bridge = (host) => {
     selectAccount: call('auth:select'),
     disconnect: call('auth:disconnect'),
     models: call('auth:models'),
+    setImporting: call('app:importing'),
     onHostSilence: host.onSilence,
     onBeforeClose: (listener) =>
       listen('app:before-close')(async (id) => {

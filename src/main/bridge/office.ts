@@ -9,11 +9,15 @@ export function officeHandlers(host: Host) {
     'office:request': {
       import: (request) =>
         requests
-          .run(request.locale, ({ signal }) => importOfficeDocument(host, request, signal))
+          .run(request.locale, ({ signal }) => importOfficeDocument(host, request, signal), {
+            needsAccount: false,
+          })
           .finally(scheduleAssistantIndex),
       'import-presentation': (request) =>
         requests
-          .run(request.locale, ({ signal }) => importPresentation(host, request, signal))
+          .run(request.locale, ({ signal }) => importPresentation(host, request, signal), {
+            needsAccount: false,
+          })
           .finally(scheduleAssistantIndex),
       originals() {
         const originals = database.statement('SELECT document_id FROM office_originals').all();

@@ -8,7 +8,7 @@ import { Link } from '../../kit/Link.tsx';
 import { EmptyState } from '../../kit/Notice.tsx';
 import type { CourseViewProps } from '../course-data.ts';
 import { newestFirst } from '../dashboard-items.ts';
-import { numericDate } from '../date-texts.ts';
+import { dayAndTime, numericDate } from '../date-texts.ts';
 import { courseView, sourceLink } from '../links.ts';
 import { noAnnouncements } from '../texts.ts';
 import styles from './announcements.module.css';
@@ -18,6 +18,8 @@ const listLabel = text('Course announcements', '수업 공지');
 const sourceLabel = text('Course source', '수업 자료');
 const allAnnouncements = text('All announcements', '공지 목록');
 const openOriginal = text('Open original in Drelo', 'Drelo에서 원문 보기');
+
+const due = text('Due {time} KST', '마감: {time} KST');
 
 const takeFocus = (element: HTMLElement | null) => element?.focus();
 
@@ -67,6 +69,7 @@ function SourceArticle({ source, courseTitle, courseId }: SourceProps & { course
             {source.title}
           </h2>
           <Origin source={source} courseTitle={courseTitle} />
+          {source.dueAt && <p>{due({ time: dayAndTime(source.dueAt) })}</p>}
         </header>
         {paragraphsOf(source.text).map((paragraph, place) => (
           // biome-ignore lint/suspicious/noArrayIndexKey: two paragraphs may read the same

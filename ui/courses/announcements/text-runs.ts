@@ -11,13 +11,17 @@ export interface TextRun {
 export const safeHttpsUrl = (link: string) => (externalUrl(link) ? new URL(link).href : null);
 
 export function announcementPreview(text: string): string {
-  const line = singleSpaced(text);
+  const line = singleSpaced(text.replace(deadlineForModel, ''));
   return line.length > PREVIEW_LENGTH ? `${line.slice(0, PREVIEW_LENGTH)}…` : line;
 }
+
+/** The host ends an assignment's stored text with its deadline, for the model. */
+const deadlineForModel = /\n\nDrelo assignment due_at: \S+$/;
 
 /** A single line break stays inside its paragraph. */
 export const paragraphsOf = (text: string) =>
   text
+    .replace(deadlineForModel, '')
     .replace(/\r\n?/g, '\n')
     .trim()
     .split(/\n(?:[ \t]*\n)+/)

@@ -97,7 +97,9 @@ function EventActions({ entry, close }: { entry: CalendarEntry; close: () => voi
 }
 
 function EventDetails({ entry, close }: { entry: CalendarEntry; close: () => void }) {
-  const { course, date, time, detail, evidence, assignment } = entry;
+  const { course, date, time, assignment } = entry;
+  // The site's own deadline is told by its day and time; the rest is written for the model.
+  const { detail, evidence } = entry.id.startsWith('due:') ? {} : entry;
   return (
     <>
       <h2>{entry.title}</h2>

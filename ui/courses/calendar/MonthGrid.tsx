@@ -39,7 +39,7 @@ const kindTexts = {
   exam: text('Exam', '시험'),
   assignment: text('Assignment', '과제'),
   class: text('Class', '수업'),
-  other: text('Other', '기타'),
+  other: common.other,
 };
 const kinds = ['exam', 'assignment', 'class', 'other'] as const;
 

@@ -19,15 +19,15 @@ import { selectedRemoteIds } from './term-groups.ts';
 
 const loading = text('Loading Drelo connection…', 'Drelo 연결 불러오는 중…');
 const connectedAs = text('{account} · Connected', '{account} · 연결됨');
-const reconnect = text('Reconnect Drelo', 'Drelo을 다시 연결해 주세요');
+const reconnect = text('Reconnect Drelo', 'Drelo를 다시 연결해 주세요');
 const invitation = text('Your courses, ready to study', '수업 자료를 자동으로 모아 보세요');
 const howOften = text(
   'While Mivex is running, it checks announcements every 2 minutes and materials and schedules every 15 minutes, even in the background. Downloaded materials work offline.',
-  'Mivex이 실행 중이면 다른 앱을 쓰는 동안에도 공지는 2분마다, 자료와 일정은 15분마다 확인해요. 저장한 자료는 오프라인에서도 볼 수 있어요.',
+  'Mivex가 실행 중이면 다른 앱을 쓰는 동안에도 공지는 2분마다, 자료와 일정은 15분마다 확인해요. 저장한 자료는 오프라인에서도 볼 수 있어요.',
 );
 const sessionOnly = text(
   'Connected for this session · Reconnect after quitting Mivex.',
-  '이번 실행 동안 연결됨 · Mivex을 종료하면 다시 연결해 주세요.',
+  '이번 실행 동안 연결됨 · Mivex를 종료하면 다시 연결해 주세요.',
 );
 const keyRefused = text(
   'Drelo did not accept the saved key. Paste a new key above.',

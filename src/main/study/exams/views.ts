@@ -69,7 +69,7 @@ export function runView(database: LocalDatabase, run: Row<'mock_exam_runs'>): Mo
 }
 
 function questionViews(database: LocalDatabase, exam: Exam, { reveal }: { reveal: boolean }) {
-  const titles = new Map(sourcesOf(database, exam).map(({ id, title }) => [id, title]));
+  const sources = new Map(sourcesOf(database, exam).map((source) => [source.id, source]));
   // The row rules have checked each type and each list of options.
   return questionsOf(database, exam.id).map(
     (row): MockExamQuestionView => ({
@@ -81,7 +81,8 @@ function questionViews(database: LocalDatabase, exam: Exam, { reveal }: { reveal
       topic: row.topic,
       difficulty: row.difficulty,
       points: row.points,
-      sourceTitle: titles.get(row.source_id ?? '') ?? null,
+      sourceTitle: sources.get(row.source_id ?? '')?.title ?? null,
+      sourceDocumentId: sources.get(row.source_id ?? '')?.document_id ?? null,
       sourcePage: row.source_page,
       ...(reveal && { answer: row.answer, rationale: row.rationale }),
     }),
