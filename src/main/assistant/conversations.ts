@@ -101,9 +101,10 @@ export class Conversations {
   }
 
   save(key: string, turn: AssistantTurnRecord, now = new Date()): void {
-    this.#database
-      .statement('INSERT INTO assistant_turns (id, scope, created_at, data) VALUES (?, ?, ?, ?)')
-      .run(turn.id, key, now.toISOString(), JSON.stringify(turn));
+    const insert = this.#database.statement(
+      'INSERT INTO assistant_turns (id, scope, created_at, data) VALUES (?, ?, ?, ?)',
+    );
+    this.#database.durably(() => insert.run(turn.id, key, now.toISOString(), JSON.stringify(turn)));
   }
 
   /** Deleting only hides a conversation, so that it can be brought back. */

@@ -37,7 +37,7 @@ export function selectCourses(store: DreloStore, remoteIds: number[], origin: st
   if (!remoteIds.every((id) => courses.some(({ remoteId }) => remoteId === id))) {
     throw new Failure('courseNotListed');
   }
-  database.transaction(() => {
+  database.durably(() => {
     for (const course of courses) {
       const selected = remoteIds.includes(course.remoteId);
       if (selected && !database.find('courses', course.id)) {

@@ -124,12 +124,14 @@ export class DreloStore {
       throw new Failure('eventGone');
     }
     const key = this.#completionKey(event);
-    if (completed) {
-      const insert = 'INSERT INTO drelo_event_completion VALUES (?,?) ON CONFLICT(id) DO NOTHING';
-      this.#run(insert, key, new Date().toISOString());
-    } else {
-      this.#run('DELETE FROM drelo_event_completion WHERE id=?', key);
-    }
+    this.database.durably(() => {
+      if (completed) {
+        const insert = 'INSERT INTO drelo_event_completion VALUES (?,?) ON CONFLICT(id) DO NOTHING';
+        this.#run(insert, key, new Date().toISOString());
+      } else {
+        this.#run('DELETE FROM drelo_event_completion WHERE id=?', key);
+      }
+    });
   }
 
   #completionKey(event: DreloEvent): string {

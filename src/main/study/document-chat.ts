@@ -119,7 +119,7 @@ function persistTutorExchange(database: LocalDatabase, asked: TutorRequest, repl
   const owner = { user_id: database.userId, document_id: documentId };
   const question = image ? `${message}\n\n[Attached PDF screenshot from page ${image.page}]` : message;
   try {
-    database.transaction(() => {
+    database.durably(() => {
       database.mutate('chat_messages', { ...owner, role: 'user', content: question });
       database.mutate('chat_messages', { ...owner, role: 'assistant', content: reply });
     });

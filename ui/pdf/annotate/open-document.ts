@@ -124,7 +124,7 @@ function startAutosave(
     stop() {
       unregister();
       keepEditor(documentId, { editor, release, isSaved: () => !autosaver.hasUnsaved() });
-      storage.flushAnnotationSaves(documentId, autosaver.flush);
+      storage.flushAnnotationSaves(documentId, autosaver.end);
     },
   };
 }

@@ -37,9 +37,8 @@ export class TutorHistory {
     turn: AssistantTurnRecord,
     time = new Date().toISOString(),
   ): void {
-    this.#database
-      .statement('INSERT INTO tutor_turns VALUES (?, ?, ?, ?, ?)')
-      .run(turn.id, documentId, conversation, time, JSON.stringify(turn));
+    const insert = this.#database.statement('INSERT INTO tutor_turns VALUES (?, ?, ?, ?, ?)');
+    this.#database.durably(() => insert.run(turn.id, documentId, conversation, time, JSON.stringify(turn)));
   }
 
   /** Oldest first; with a limit, only that many of the newest. */
@@ -71,7 +70,7 @@ export class TutorHistory {
     const database = this.#database;
     const doneKey = `tutor:migrated:${documentId}`;
     if (database.preference(doneKey)) return;
-    database.transaction(() => {
+    database.durably(() => {
       this.#copyAssistantTurns(documentId);
       if (!database.preference(`assistant-migrated:${documentId}`)) this.#copyChatMessages(documentId);
       database.setPreference(doneKey, 'true');

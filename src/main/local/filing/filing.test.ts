@@ -1,5 +1,6 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import type { DreloSource } from '#contracts/drelo';
+import { Failure } from '#contracts/failures';
 import { createLocalClient } from '#contracts/local-client';
 import { openLocalBackend } from '../../../../test/local-backend.ts';
 import { automaticMaterialCategory } from './categories.ts';
@@ -118,4 +119,16 @@ test('a row that breaks today’s rules is filed like the others', async () => {
   add('Lecture 1');
   database.db.exec('UPDATE documents SET page_count = 140');
   expect(await places()).toEqual({ 'Lecture 1': 'Lectures' });
+});
+
+test('on a full disk, where nothing can be filed, the library is listed all the same', async () => {
+  const { database, page, add } = openCourse();
+  add('Lecture 1');
+  const logged = vi.spyOn(console, 'error').mockImplementationOnce(() => {});
+  vi.spyOn(database, 'transaction').mockImplementationOnce(() => {
+    throw new Failure('diskFull');
+  });
+  const { data, error } = await page.from('documents').select('title');
+  expect([data, error]).toEqual([[{ title: 'Lecture 1' }], null]);
+  expect(logged).toHaveBeenCalledOnce();
 });

@@ -21,7 +21,14 @@ export function executeOrganizedQuery(
   if (!libraryTables.includes(query.table)) return database.execute(query);
   if (movesDocuments(query)) return moveByStudent(database, query);
   const organize = () => organizeCourseMaterials(database, materials.sources(), materials.activeCourseIds());
-  if (query.action === 'select') organize();
+  if (query.action === 'select') {
+    try {
+      organize();
+    } catch (error) {
+      // On a full disk nothing can be filed, but the library can be read.
+      console.error('Could not file new documents:', error);
+    }
+  }
   if (query.action !== 'insert') return database.execute(query);
   // Together: after a failure, the page takes back the file that the row names.
   return database.durably(() => {

@@ -49,7 +49,7 @@ function findSources(database: LocalDatabase, request: MockExamRequest): Sources
 /** Returns the id of the new exam, which is "generating". */
 function insertExam(database: LocalDatabase, request: MockExamRequest, { lectures, papers }: Sources) {
   const user_id = database.userId;
-  return database.transaction(() => {
+  return database.durably(() => {
     const { id: mock_exam_id } = database.mutate('mock_exams', {
       user_id,
       title: request.title,

@@ -1,4 +1,5 @@
 // The notes of a whole lecture: streamed by the route, or in one answer by the service.
+import { codeOf } from '#contracts/failures';
 import type { NotesRequest } from '#contracts/notes';
 import type { Row } from '#contracts/tables';
 import { attachmentLabels } from '#core/prompts/attachments';
@@ -59,7 +60,8 @@ async function makeNotes(
   try {
     storeNotes(parts.database, { documentId, style, content, model, method: STUDY_NOTES_EVIDENCE_VERSION });
   } catch (cause) {
-    throw new NotesNotSaved('Could not save the notes.', { cause });
+    // A full disk has words of its own.
+    throw codeOf(cause) ? cause : new NotesNotSaved('Could not save the notes.', { cause });
   }
   recordLlmUsage(parts.database, { documentId, feature: 'notes', variant: style, model, ...usage });
   return { content };
