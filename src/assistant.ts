@@ -31,12 +31,18 @@ export const assistantChatKey = (scope: AssistantScope, conversationId?: string)
 const visible = /[^\s\p{Default_Ignorable_Code_Point}]/u;
 /** A control character is mostly what is left of a formula's backslash, as in "\frac". */
 export const unreadable = /\p{Surrogate}|(?![\t\n\r])\p{Control}/u;
-const isQuestion = (question: string) =>
-  question.length <= 4000 && visible.test(question) && !unreadable.test(question.trim());
+const isQuestion = (question: string) => question.length <= 4000 && visible.test(question);
+
+/** What can't be read in a pasted question becomes a space. */
+const withoutUnreadable = (question: string) => question.replace(new RegExp(unreadable, 'gu'), ' ');
 
 export const assistantQuestionSchema = z
   .string()
-  .check(z.refine(isQuestion, 'questionInvalid' satisfies FailureCode), z.trim());
+  .check(
+    z.overwrite(withoutUnreadable),
+    z.refine(isQuestion, 'questionInvalid' satisfies FailureCode),
+    z.trim(),
+  );
 
 export const assistantAttachmentSchema = z.strictObject({
   page: integerOf(1, 10_000),
@@ -133,7 +139,7 @@ export const tutorRequestSchema = z.discriminatedUnion('action', [
     action: z.literal('ask'),
     ...documentConversation,
     requestId: z.guid(),
-    question: trimmedTextOf(1, 4000),
+    question: assistantQuestionSchema,
     locale: localeSchema,
     page: z.optional(integerOf(1, 10_000)),
     attachment,

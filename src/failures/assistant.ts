@@ -8,6 +8,10 @@ export const assistantFailures = {
     'Could not finish the response. Your question is still here; try sending it again.',
     '답변을 완료하지 못했어요. 질문은 그대로 남아 있으니 다시 보내세요.',
   ),
+  noFurtherLookup: text(
+    'No further source lookup is available and the assistant did not complete an answer. Please make the question more specific.',
+    '추가로 확인할 자료가 없고 답변을 완성하지 못했어요. 질문을 더 구체적으로 알려 주세요.',
+  ),
   answerRunning: text(
     'An answer is still being prepared for this conversation.',
     '이 대화의 답변을 아직 준비하고 있어요.',

@@ -3,7 +3,11 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import type { AssistantAttachment } from '#contracts/assistant';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
-import { readSelectedConversation, saveSelectedConversation } from '../data/active-assistant.ts';
+import {
+  readSelectedConversation,
+  readUnsentChat,
+  saveSelectedConversation,
+} from '../data/active-assistant.ts';
 import { type Chat, listConversations } from '../data/conversations.ts';
 import { describeActionError } from '../data/errors.ts';
 import { Resource, useResource } from '../data/resource.ts';
@@ -49,6 +53,11 @@ export function TutorPanel(props: TutorPanelProps) {
 
   const chat = { scope, conversationId };
   return <TutorChat key={conversationId} {...props} chat={chat} takesFocus={wasChosen} onChoose={choose} />;
+}
+
+function newConversation(scope: Chat['scope']): string | undefined {
+  const unsent = readUnsentChat(scope);
+  return unsent ? unsent.conversationId : crypto.randomUUID();
 }
 
 interface TutorChatProps extends TutorPanelProps {
@@ -114,7 +123,7 @@ function TutorChat(props: TutorChatProps) {
           variant="ghost"
           size="sm"
           disabled={isBusy || !conversation.turns}
-          onClick={() => onChoose(crypto.randomUUID())}
+          onClick={() => onChoose(newConversation(conversation.chat.scope))}
         >
           <SquarePen />
           {common.newChat()}

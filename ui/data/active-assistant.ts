@@ -1,5 +1,10 @@
 import * as z from 'zod/mini';
-import { type AssistantScope, assistantScopeKey, assistantScopeSchema } from '#contracts/assistant';
+import {
+  type AssistantScope,
+  assistantChatKey,
+  assistantScopeKey,
+  assistantScopeSchema,
+} from '#contracts/assistant';
 import type { Chat } from './conversations.ts';
 import { readStored, readStoredJson, writeStored } from './storage.ts';
 
@@ -35,6 +40,22 @@ export const readSelectedConversation = (scope: AssistantScope) =>
 
 export function saveSelectedConversation({ scope, conversationId = '' }: Chat): void {
   writeStored(selectedKey(scope), conversationId);
+}
+
+const unsentKey = (scope: AssistantScope) =>
+  `mivex:assistant-unsent${scope.kind === 'document' ? `:${scope.id}` : ''}`;
+const unsentSchema = z.object({ scope: assistantScopeSchema, conversationId: textOrNone });
+
+/** The new chat that holds a question which wasn't sent yet: no list leads to it. The tutor has one for each file. */
+export const readUnsentChat = (scope: AssistantScope): Chat | undefined =>
+  unsentSchema.safeParse(readStoredJson(unsentKey(scope))).data;
+
+export function saveUnsentChat({ scope, conversationId }: Chat, hasQuestion: boolean): void {
+  const saved = readUnsentChat(scope);
+  const isSaved =
+    saved && assistantChatKey(saved.scope, saved.conversationId) === assistantChatKey(scope, conversationId);
+  if (hasQuestion) writeStored(unsentKey(scope), JSON.stringify({ scope, conversationId }));
+  else if (isSaved) writeStored(unsentKey(scope), '');
 }
 
 /** A scope must not lead back into a deleted conversation: whatever is asked there would be hidden with it. */

@@ -6,6 +6,7 @@ import {
   type ActiveAssistant,
   readActiveAssistant,
   readSelectedConversation,
+  readUnsentChat,
   saveActiveAssistant,
   saveSelectedConversation,
 } from '../data/active-assistant.ts';
@@ -65,6 +66,11 @@ export function useAssistantTarget(place: Place, navigation: Navigation) {
     navigate({ to: '/assistant' });
   });
 
+  const labelOf = (scope: AssistantScope) =>
+    scope.kind === 'semester'
+      ? navigation.terms.find(({ id }) => id === scope.term)?.label
+      : scope.kind === 'course' && findCourse(navigation.terms, scope.id)?.title;
+
   return {
     shown,
     /** Called on the way to the assistant, so that it asks about the screen that the student comes from. */
@@ -76,6 +82,8 @@ export function useAssistantTarget(place: Place, navigation: Navigation) {
     startNewAssistantChat() {
       const term = navigation.selectedTermId ?? navigation.defaultTermId;
       const label = navigation.terms.find(({ id }) => id === term)?.label ?? term;
+      const unsent = readUnsentChat({ kind: 'semester', term });
+      if (unsent) return select({ ...unsent, label: labelOf(unsent.scope) || label });
       select({ scope: { kind: 'semester', term }, label, conversationId: crypto.randomUUID() });
     },
     selectAssistantConversation({ id, scope, label, title }: ConversationListEntry) {

@@ -1,8 +1,6 @@
 import { type AssistantActivityEntry, type AssistantScope, assistantChatKey } from '#contracts/assistant';
-import { Failure } from '#contracts/failures';
-import { StructuredOutputError } from '#contracts/model-failures';
+import { codeOf, Failure } from '#contracts/failures';
 import type { Locale } from '#messages/text';
-import { CitationValidationError } from '../assistant/index.ts';
 import type { Host } from '../host.ts';
 import type { RequestContext } from '../local/request-context.ts';
 import type { Handlers } from './handlers.ts';
@@ -35,13 +33,14 @@ function progressNotices(window: Host['window'], { requestId, scope, conversatio
 export function assistantHandlers({ assistant, tutor, requests, window }: Host) {
   /**
    * An answer that was unusable, or was cut off by its time limit or a change of account, may simply be asked for
-   * again. What is wrong with its sources is said in words for the model.
+   * again. What else is wrong with it is said in words for the model, or for us.
    */
   const answer = <Turns>(locale: Locale, ask: (context: RequestContext) => Promise<Turns>) =>
     requests.run(locale, (context) =>
       ask(context).catch((error) => {
-        const isUnusable = error instanceof StructuredOutputError || error instanceof CitationValidationError;
-        throw isUnusable || context.signal.aborted ? new Failure('answerUnfinished', { locale }) : error;
+        if (codeOf(error) && !context.signal.aborted) throw error;
+        if (!context.signal.aborted) console.error('An answer could not be finished:', error);
+        throw new Failure('answerUnfinished', { locale });
       }),
     );
 

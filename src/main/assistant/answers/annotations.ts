@@ -8,7 +8,7 @@ import {
   readAssistantAnnotations,
 } from '../sources/index.ts';
 import type { Evidence, Round, Turn } from '../state.ts';
-import type { Draft } from './context.ts';
+import { type Draft, withoutRepeats } from './context.ts';
 import { answerCourse } from './course.ts';
 
 /** Takes the place of the course in the prompt, since the marks may come from several courses. */
@@ -61,7 +61,11 @@ export async function draftFromAnnotations(turn: Turn, evidence: Evidence, round
     locale,
     signal,
     history,
-    appData: { ...evidence.tools, retrievalComplete: true, verificationFeedback: round.feedback },
+    appData: {
+      ...withoutRepeats(evidence.tools),
+      retrievalComplete: true,
+      verificationFeedback: round.feedback,
+    },
     coverage: { evidence: hits, pageImages: images, needs: [] },
   });
   return { draft: answer, pageImages: images };

@@ -56,13 +56,38 @@ function available(turn: Turn, round: Round) {
   };
 }
 
+const isEvent = (value: object): value is { id: string; extractionStatus: string } =>
+  'extractionStatus' in value && 'id' in value;
+
+/**
+ * What the tools returned, as a model gets it. Several of them tell of the same event, which is told once; after that
+ * its id stands for it.
+ */
+export function withoutRepeats<Tools extends object>(tools: Tools): Tools {
+  const told = new Set<unknown>();
+  const isNew = (key: unknown) => !told.has(key) && told.add(key);
+  function copy(value: unknown): unknown {
+    if (Array.isArray(value)) return value.map(copy);
+    if (!(value instanceof Object)) return value;
+    if (isEvent(value) && !isNew(value.id)) return { id: value.id };
+    const members = Object.entries(value).filter(
+      ([name, inner]) => name !== 'extractionStatusMeaning' || isNew(inner),
+    );
+    return Object.fromEntries(members.map(([name, inner]) => [name, copy(inner)]));
+  }
+  const payloads = Object.entries(tools).filter(
+    ([, payload]) => !(payload instanceof Object) || isNew(payload),
+  );
+  return copy(Object.fromEntries(payloads)) as Tools;
+}
+
 export const evidenceContext = (turn: Turn, evidence: Evidence, round: Round): ReviewContext => ({
   question: turn.question,
   locale: turn.locale,
   scope: turn.scope,
   history: turn.history,
   needs: round.plan.informationNeeds,
-  tools: evidence.tools,
+  tools: withoutRepeats(evidence.tools),
   passages: evidence.passages,
   available: available(turn, round),
   attempted: turn.lookups.attempted,

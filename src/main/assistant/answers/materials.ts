@@ -15,7 +15,7 @@ import {
 } from '../sources/index.ts';
 import type { Evidence, Round, Turn } from '../state.ts';
 import { annotationHits, localStudyContext } from './annotations.ts';
-import type { Draft } from './context.ts';
+import { type Draft, withoutRepeats } from './context.ts';
 import { answerCourse } from './course.ts';
 import { answerLocalDocument } from './document.ts';
 
@@ -25,7 +25,6 @@ const readPassages = text(
   '저장된 파일 {count}개에서 내용을 확인했어요',
 );
 const SEEN_HITS = 6;
-const PAGE_NOT_FOUND_KO = '요청한 페이지를 PDF에서 확인할 수 없어요.';
 
 /** From the passages of the saved files that match the query best. */
 export async function draftFromMaterials(
@@ -50,7 +49,7 @@ export async function draftFromMaterials(
   ];
   if (problem && !bundles.length && sources.length === 1) {
     evidence.passages = hitsIn(sources).map(passageOf);
-    return { draft: assistantLimitation(locale === 'ko' ? PAGE_NOT_FOUND_KO : problem) };
+    return { draft: assistantLimitation(problem) };
   }
 
   const readable = sources.map((source) => withVisualPages(source, bundles));
@@ -61,7 +60,7 @@ export async function draftFromMaterials(
   noteToolTime(turn, round);
   turn.timing.modelCalls++;
   const asked = { question, locale, signal, history, attachment };
-  const appData = { ...evidence.tools, verificationFeedback: round.feedback };
+  const appData = { ...withoutRepeats(evidence.tools), verificationFeedback: round.feedback };
   const answer = documentId
     ? await answerLocalDocument(parts, {
         ...asked,

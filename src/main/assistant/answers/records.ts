@@ -1,4 +1,5 @@
 import * as z from 'zod';
+import { Failure } from '#contracts/failures';
 import { recordAnswerInstruction } from '#core/prompts/assistant/answers';
 import { text } from '#messages/text';
 import { SEOUL_TIME_ZONE, seoulIso } from '#shared/seoul';
@@ -31,10 +32,6 @@ const correctingReference = text(
 const checkingReferences = text(
   'Checking the answer against its source references',
   '답변의 출처를 확인하고 있어요',
-);
-const noFurtherLookup = text(
-  'No further source lookup is available and the assistant did not complete an answer. Please make the question more specific.',
-  '추가로 확인할 자료가 없고 답변을 완성하지 못했어요. 질문을 더 구체적으로 알려 주세요.',
 );
 
 const recordDraftSchema = z.object({
@@ -113,7 +110,7 @@ function freshRetrievalTools(turn: Turn, round: Round, draft: RecordDraft) {
 }
 
 function cite({ question, locale }: Turn, { tools, passages }: Evidence, draft: RecordDraft) {
-  if (!draft.text.trim()) throw new Error(noFurtherLookup({}, { locale }));
+  if (!draft.text.trim()) throw new Failure('noFurtherLookup', { locale });
   const citations = announcementCitations(draft.announcementIds ?? [], tools, draft.text);
   return {
     text: formatAssistantCitations(draft.text, citations, {}, [question, tools, passages]),

@@ -3,6 +3,7 @@ import type { AssistantAnswerRecord, AssistantAttachment, AssistantScope } from 
 import { reviewInstruction } from '#core/prompts/assistant/review';
 import { evidenceToolNames } from '#core/prompts/assistant/tools';
 import type { Locale } from '#messages/text';
+import { SEOUL_TIME_ZONE, seoulIso } from '#shared/seoul';
 import type { MessagePart, Model } from '../../model/index.ts';
 import { createSourceRegistry, type RecordPayloads, registryEntries } from '../citations/index.ts';
 import type { EvidencePassage, OriginalPageBundle, OriginalPageImage } from '../sources/index.ts';
@@ -76,6 +77,8 @@ function caseText(context: ReviewContext, { text, assistantEvidence, citations }
   const registry = createSourceRegistry(context.tools);
   const recordIds = new Map(Array.from(registry, ([id, { sourceId }]) => [sourceId, id]));
   return JSON.stringify({
+    now: seoulIso(),
+    timeZone: SEOUL_TIME_ZONE,
     ...context,
     pageImages: context.pageImages?.map(({ page, sourceId, annotated }) => ({ page, sourceId, annotated })),
     originalPdfs: context.originalPdfs?.map(({ sourceId, title, pages }) => ({ sourceId, title, pages })),

@@ -12,7 +12,6 @@ import { type FileChoice, rootScope } from './choice.ts';
 import { scanSelection } from './literal.ts';
 
 const pageGap = text('{title} (page {page})', '{title} (페이지 {page})');
-const PAGE_NOT_FOUND_KO = 'PDF에서 요청한 페이지를 확인할 수 없어요. 실제 페이지 번호를 알려 주세요.';
 
 type Locator = number[] | { printedLabel: string } | undefined;
 
@@ -94,7 +93,7 @@ export async function readMaterial(
   const request = Array.isArray(locator) ? { physicalPages: locator } : locator;
   const { bundles = [], problem } = wantsPages ? await readStoredPages(turn, round, stored, request) : {};
   if (problem && !isWhole && !bundles.length && files.length === 1)
-    return { answer: assistantLimitation(turn.locale === 'ko' ? PAGE_NOT_FOUND_KO : problem) };
+    return { answer: assistantLimitation(problem) };
 
   const material: Material = {
     sources: [],

@@ -71,12 +71,10 @@ async function readSchedule(turn: Turn, evidence: Evidence, round: Round): Promi
 }
 
 async function readAssignments(turn: Turn, { tools }: Evidence, round: Round): Promise<void> {
-  const known = tools.read_schedule?.assignments;
-  tools.read_assignments = known
-    ? await execute(turn, round, 'read_assignments', () => known, true)
-    : await readRecord(turn, round, 'read_assignments', () =>
-        assistantAssignments(turn.parts.store, round.facts),
-      );
+  if (tools.read_schedule) return;
+  tools.read_assignments = await readRecord(turn, round, 'read_assignments', () =>
+    assistantAssignments(turn.parts.store, round.facts),
+  );
 }
 
 /** A second search keeps what the first one found: it may have shown another stretch of the same notice. */

@@ -2,6 +2,7 @@
 import * as z from 'zod';
 import { unreadable } from '#contracts/assistant';
 import { tutorInstruction } from '#core/prompts/tutor';
+import { SEOUL_TIME_ZONE, seoulIso } from '#shared/seoul';
 import type { MessagePart } from '../../model/index.ts';
 import { handleAt } from './citations.ts';
 import type { TutorEvidence, TutorTurn } from './state.ts';
@@ -93,6 +94,8 @@ function content(
 ): MessagePart[] {
   const { document, attachment, history, question } = turn;
   const text = JSON.stringify({
+    now: seoulIso(),
+    timeZone: SEOUL_TIME_ZONE,
     openFile: document.title,
     currentPage: turn.page,
     filePageCount: document.page_count || undefined,
