@@ -35,7 +35,7 @@ test('a growing text is sent at intervals, but taken back at once', async () => 
   expect(sent).toEqual(['A', '', 'C', 'CD']);
 });
 
-test('an unusable or cut-off answer may be asked for again; any other failure keeps its words', async () => {
+test('an unusable or cut-off answer may be asked for again; a failure that the student can read keeps its words', async () => {
   const failing = (error: Error) => () => {
     throw error;
   };
@@ -43,7 +43,10 @@ test('an unusable or cut-off answer may be asked for again; any other failure ke
   await expect(ask(failing(new StructuredOutputError()))).rejects.toThrow(tryAgain);
   await expect(ask(failing(new CitationValidationError('Use typed evidence.')))).rejects.toThrow(tryAgain);
   await expect(ask((_, requests) => requests.cancelAll())).rejects.toThrow(tryAgain);
-  await expect(ask(failing(new Error(new Failure('modelAllowance').message)))).rejects.toThrow(
+  const log = vi.spyOn(console, 'error').mockReturnValue();
+  onTestFinished(() => log.mockRestore());
+  await expect(ask(failing(new Error('The plan is wrong.')))).rejects.toThrow(tryAgain);
+  await expect(ask(failing(new Failure('modelAllowance')))).rejects.toThrow(
     new Failure('modelAllowance').message,
   );
 });

@@ -1,5 +1,6 @@
 import { type AssistantActivityEntry, type AssistantScope, assistantChatKey } from '#contracts/assistant';
 import { codeOf, Failure } from '#contracts/failures';
+import { StructuredOutputError } from '#contracts/model-failures';
 import type { Locale } from '#messages/text';
 import type { Host } from '../host.ts';
 import type { RequestContext } from '../local/request-context.ts';
@@ -38,8 +39,12 @@ export function assistantHandlers({ assistant, tutor, requests, window }: Host) 
   const answer = <Turns>(locale: Locale, ask: (context: RequestContext) => Promise<Turns>) =>
     requests.run(locale, (context) =>
       ask(context).catch((error) => {
-        if (codeOf(error) && !context.signal.aborted) throw error;
-        if (!context.signal.aborted) console.error('An answer could not be finished:', error);
+        if (!context.signal.aborted) {
+          const wasStopped = error instanceof Error && error.name === 'AbortError';
+          const isUnusable = error instanceof StructuredOutputError;
+          if (wasStopped || (codeOf(error) && !isUnusable)) throw error;
+          console.error('An answer could not be finished:', error);
+        }
         throw new Failure('answerUnfinished', { locale });
       }),
     );

@@ -64,7 +64,7 @@ async function answerFromFiles(
 ): Promise<Outcome> {
   report(turn, 'checking', checkingMaterials);
   const choice = await chooseFiles(turn, round, coverage);
-  if ('answer' in choice) return choice;
+  if (!('files' in choice)) return choice;
   const { files, selection, selectionGap } = choice;
   if (!files.length && !exam) {
     const [reason = noMatch({}, turn)] = limitations(turn, choice.gaps, selectionGap);

@@ -125,6 +125,12 @@ describe('named files', () => {
     expect([text, assistantEvidence]).toEqual(['No, neither mentions it.', undefined]);
   });
 
+  test('a syllabus that is named like a file is read where it is saved', async () => {
+    const { ask } = signals();
+    planFor({ kind: 'named', titles: ['Signals and Systems syllabus'], allContents: true });
+    expect((await ask('What does the syllabus say about grading?')).text).toContain('two midterms 15 % each');
+  });
+
   test('a file id outside the catalogue ends the turn', async () => {
     const { ask } = quantum();
     const other = student.lecture('Convolution');

@@ -64,7 +64,10 @@ function searchForGap(turn: Turn, evidence: Evidence, round: Round, gap: string)
   turn.lookups.keys.add(key);
   report(turn, 'checking', readingMissing);
   const focus = (evidence.materialQuery ?? turn.question).slice(0, 2500);
-  return resume(round, { tools: ['search_materials'], query: `${gap}\nInitial focus: ${focus}` });
+  return resume(round, {
+    tools: ['search_announcements', 'search_materials'],
+    query: `${gap}\nInitial focus: ${focus}`,
+  });
 }
 
 /** Starts another round only if it has something new: an untried lookup, or the first correction. */
