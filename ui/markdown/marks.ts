@@ -60,10 +60,19 @@ function blank(state: StateInline, silent: boolean): boolean {
   return true;
 }
 
-/** Where no mark could begin, a backslash escapes nothing: it belongs to a pattern or a path. */
+/** A regular expression, in which signs are escaped for another reader than Markdown. */
+const pattern = /\\[dwsbDWSB](?![a-z])|\(\?[:=!<]|\[\^?(?:a-z|A-Z|0-9)/;
+
+/**
+ * Where no mark could begin, a backslash escapes nothing: it belongs to a pattern or a path. So does any in a text of
+ * signs alone, such as `\\*`, but for that of a dollar.
+ */
 function backslash(state: StateInline, silent: boolean): boolean {
   const { src, pos } = state;
-  const [found] = /^\\(?:[.?/,:;]|\\(?![*_`[\]$<&\\]))/.exec(src.slice(pos, pos + 3)) ?? [];
+  if (src[pos] !== '\\') return false;
+  const isPattern = src.length < 200 && (pattern.test(src) || !/[\p{L}\s]/u.test(src.trim()));
+  const escaped = isPattern ? /^\\[^$]/ : /^\\(?:[.?/,:;]|\\(?![*_`[\]$<&\\]))/;
+  const [found] = escaped.exec(src.slice(pos, pos + 3)) ?? [];
   const isListNumber = found === '\\.' && /(?:^|\n)[ \t]*\d+$/.test(src.slice(Math.max(0, pos - 12), pos));
   if (!found || isListNumber) return false;
   if (!silent) state.pending += found;

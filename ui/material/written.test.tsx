@@ -23,10 +23,12 @@ const lines: [written: string, shown?: string][] = [
   ),
   ...['\\.', '\\d+\\.\\d*', 'C:\\Users\\kim', '\\\\server\\share', 'f[0](x), g[i](event)'].map(asWritten),
   ...['(_____) or (___)', 'a || b && !c', 'COUNT(*) > 1', 'a_1, b_2', '`<b>` and `a*b*c`'].map(asWritten),
+  ...['\\*', '[a-z]+\\*', '\\(\\d{2}\\)\\+', '|x| < 5', 'printf("%d\\n", *p);'].map(asWritten),
   // Short values
   ...['+', '-', '*', '#', '---', '- 5 V', '+ 5 V', '-5 V', '> 100 ms', '# 3', '1945.', '3. quarter'].map(
     asWritten,
   ),
+  ...['# a comment', '- x', '-> 5', '>> 2'].map(asWritten),
   // Emphasis in Korean, in endings, and beside stars that mean something else
   ...['이것은**“핵심”**이다', '**정의.**는 **(가)**와 **‘나’**를', 'TCP**(전송 제어)**는 *연결*을'].map(
     asWritten,
@@ -51,6 +53,7 @@ const lines: [written: string, shown?: string][] = [
   ...['Revenue ($M) and cost (in $)', '$Net Income = Revenue - Expenses$', '$f(x) =$ _____ at $5'].map(
     asWritten,
   ),
+  ...['$@ is the target, $< the first', '^a$ matches a; ^b$ matches b', 'df$x[df$y > 0]'].map(asWritten),
   // Addresses
   ...['https://www.snu.ac.kr/about에서', 'https://www.snu.ac.kr에서'].map(linkBefore('에서')),
   ['https://ko.wikipedia.org/wiki/C언어', linkBefore('')('https://ko.wikipedia.org/wiki/C언어')[1]],
@@ -60,6 +63,7 @@ const lines: [written: string, shown?: string][] = [
 const blocks: [written: string, shown?: string][] = [
   ...['1919. 3. 1. 만세 운동\n1945. 8. 15. 광복', '1945. 해방\n1950. 전쟁', 'ㄱ. 열\nㄴ. 일'].map(asWritten),
   ['1. first\n2. second\n4. fourth', '1. first\n2. second\n4. fourth'],
+  ['>>> print(1 + 1)\n2'],
   ['<center>\n\nText\n\n</center>', 'Text'],
   ['Which one is bold?\n\n<b>', 'Which one is bold?\n<b>'],
   ['- 5 V\n- 10 V', '• 5 V\n• 10 V'],
