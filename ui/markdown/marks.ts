@@ -73,8 +73,9 @@ function backslash(state: StateInline, silent: boolean): boolean {
   const isPattern = src.length < 200 && (pattern.test(src) || !/[\p{L}\s]/u.test(src.trim()));
   const escaped = isPattern ? /^\\[^$]/ : /^\\(?:[.?/,:;]|\\(?![*_`[\]$<&\\]))/;
   const [found] = escaped.exec(src.slice(pos, pos + 3)) ?? [];
-  const isListNumber = found === '\\.' && /(?:^|\n)[ \t]*\d+$/.test(src.slice(Math.max(0, pos - 12), pos));
-  if (!found || isListNumber) return false;
+  // "1945\\." begins no list, and "https:\\/\\/" or "www\\." no link.
+  const isUseful = /(?:(?:^|\n)[ \t]*\d+|\bwww|:(?:\\\/)?)$/i.test(src.slice(Math.max(0, pos - 12), pos));
+  if (!found || (isUseful && /^\\[./]$/.test(found))) return false;
   if (!silent) state.pending += found;
   state.pos += found.length;
   return true;
