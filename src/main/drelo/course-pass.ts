@@ -209,8 +209,9 @@ export class CoursePass {
     for (const id of unlisted) {
       if (files.has(id) || (refused.includes(id) && !inTurn(refused).includes(id))) continue;
       const file = await this.#attemptIfOpen({ area: 'attachment' }, () => this.#readFile(id));
-      const isRefused = file === null && !this.#store.source(this.#fileSourceId(id));
-      courseFiles.refused[isRefused ? 'add' : 'delete'](this.#fileSourceId(id));
+      const sourceId = this.#fileSourceId(id);
+      if (file === null && !this.#store.source(sourceId)) courseFiles.refused.add(sourceId);
+      else courseFiles.refused.delete(sourceId);
       if (!file) continue;
       if (file.id !== id) this.#moveToSuccessor(id, file);
       files.set(file.id, file);
@@ -269,7 +270,9 @@ export class CoursePass {
 
   #finish(): void {
     const now = new Date().toISOString();
-    const parts = this.#failures.slice(0, MAX_FAILURE_LINES);
+    const isLasting = (part: FailedPart) => !mayBeMended(part);
+    const byUse = [...this.#failures.filter(mayBeMended), ...this.#failures.filter(isLasting)];
+    const parts = byUse.slice(0, MAX_FAILURE_LINES);
     const failure = parts.length > 0 && {
       error: parts.map((part) => explainPart(part, 'en')).join('\n'),
       parts,

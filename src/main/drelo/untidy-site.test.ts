@@ -35,7 +35,7 @@ test('on an untidy site a new student gets in, finds every lecture, and leaves n
   expect(readable).toHaveLength(5 * 26 - 5 * 3 - 2);
 });
 
-test('an unchanged pass over 130 pages asks little of the site, and a changed page is read again', async () => {
+test('an unchanged pass over 130 pages asks little of the site, and what changes is noticed', async () => {
   await using student = await connectUntidy();
   const { lms, outside } = student;
   const before = student.sync.snapshot();
@@ -46,10 +46,13 @@ test('an unchanged pass over 130 pages asks little of the site, and a changed pa
     before.sources.filter(({ kind }) => kind !== 'assignment'),
   );
 
-  const page = lms.courses[2]?.lists.pages[7];
+  const course = lms.courses[2];
+  const page = course?.lists.pages[7];
   assert(page);
+  course.record.name = 'Data Structures';
   Object.assign(page, { body: 'Read chapter 9 instead.', updated_at: new Date().toISOString() });
   await student.pass();
   expect(student.sync.store.sources().map(({ text }) => text)).toContain('Read chapter 9 instead.');
+  expect(student.database.rows('courses').map(({ title }) => title)).toContain('Data Structures');
   expect(lms.views).toEqual([]);
 });
