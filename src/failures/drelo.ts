@@ -4,11 +4,11 @@ import { keychainQuestion } from './keychain.ts';
 /** What a sync reads of a course, one after the other. */
 export const courseAreas = {
   syllabus: text('Syllabus', '강의계획서'),
-  announcement: text('announcement', '공지'),
-  assignment: text('assignment', '과제'),
-  page: text('page', '페이지'),
-  file: text('file', '파일'),
-  discussion: text('discussion', '토론'),
+  announcement: text('announcement', '공지 목록'),
+  assignment: text('assignment', '과제 목록'),
+  page: text('page', '페이지 목록'),
+  file: text('file', '파일 목록'),
+  discussion: text('discussion', '토론 목록'),
   modules: text('Modules', '모듈'),
   modulePage: text('Module page', '모듈 페이지'),
   attachment: text('Attachment', '첨부 파일'),
