@@ -23,7 +23,13 @@ export function dreloHandlers(host: Host) {
         window.send('drelo:site-closed');
         return sync.connect(token, remember, siteUrl);
       },
-      disconnect: () => sync.disconnect(),
+      async disconnect() {
+        site.close();
+        window.send('drelo:site-closed');
+        // Signed in to the site, its pages would stay open to whoever comes next.
+        await window.forgetSites().catch((error) => console.error('Could not forget the site:', error));
+        return sync.disconnect();
+      },
       select: ({ ids }) => sync.select(ids).finally(() => notifications.refresh()),
       sync({ force }) {
         sync.start(force);

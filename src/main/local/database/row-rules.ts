@@ -159,10 +159,17 @@ const material: WritingRules = {
   // A later attempt that is pending or has failed must not cost the student finished material.
   keepsStored: (stored, { status }) =>
     Boolean(stored.content && stored.status === 'done' && status && status !== 'done'),
-  // Material is as old as the marks that it was made from.
-  beforeWrite(row, { given }) {
+  // Material is as old as the marks that it was made from, also those that a wrong clock has dated in the future.
+  beforeWrite(row, { database, given }) {
     const sourceTime = given.status === 'done' && requestContext.getStore()?.sourceTime;
-    return { updated_at: sourceTime || row.updated_at };
+    if (!sourceTime) return { updated_at: row.updated_at };
+    const { latest } =
+      database
+        .statement(
+          'SELECT max(updated_at) AS latest FROM annotations WHERE document_id = ? AND updated_at > ?',
+        )
+        .get(row.document_id, new Date().toISOString()) ?? {};
+    return { updated_at: latest ?? sourceTime };
   },
 };
 

@@ -113,7 +113,7 @@ export class PdfRecords {
         strokes: JSON.stringify(annotations.strokes),
         texts: JSON.stringify(annotations.texts),
         highlights: JSON.stringify(annotations.highlights),
-        updated_at: new Date().toISOString(),
+        updated_at: this.#timeOfMarks(id),
       });
       for (const [key, value] of preferences) database.setPreference(key, value);
     });
@@ -127,6 +127,15 @@ export class PdfRecords {
           else database.setPreference(key, value);
         }
       });
+  }
+
+  /** Later than the notes made from the document, even where a wrong clock has dated those in the future. */
+  #timeOfMarks(id: string) {
+    const notes = this.#database
+      .statement('SELECT max(updated_at) AS latest FROM document_notes WHERE document_id = ?')
+      .get(id);
+    const latest = Date.parse(String(notes?.latest)) || 0;
+    return new Date(Math.max(Date.now(), latest + 1)).toISOString();
   }
 
   endSave(id: string) {

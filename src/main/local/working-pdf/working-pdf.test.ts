@@ -19,6 +19,7 @@ import * as made from '../../../../test/pdfs/index.ts';
 import { appearance, notes, png } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { openStore } from '../../../../test/pdfs/store.ts';
+import { requestContext } from '../request-context.ts';
 import { keepThumbnail, keptThumbnail } from './index.ts';
 
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
@@ -244,6 +245,27 @@ describe('saving', () => {
     await lecture.save(2, notes('new'));
     expect(lecture.rows()).not.toMatchObject([{ updated_at }]);
   });
+});
+
+test('marks are newer than the notes, though a wrong clock has dated those in the future', async () => {
+  const lecture = await lectureOf();
+  const { database } = lecture.store;
+  const made = { document_id: lecture.id, style: 'short', status: 'done', content: 'Notes' } as const;
+  const updated_at = '2099-01-01T00:00:00.000Z';
+  database.mutate('document_notes', { ...made, updated_at });
+  await lecture.save(1, notes('later'));
+  const [marked] = lecture.rows();
+  expect(String(marked?.updated_at) > updated_at).toBe(true);
+
+  const request = {
+    locale: 'en',
+    signal: new AbortController().signal,
+    sourceTime: new Date().toISOString(),
+  } as const;
+  const again = requestContext.run(request, () =>
+    database.mutate('document_notes', made, 'upsert', 'document_id,style'),
+  );
+  expect(again.updated_at).toBe(marked?.updated_at);
 });
 
 describe('failures', () => {

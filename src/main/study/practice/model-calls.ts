@@ -60,7 +60,7 @@ interface CheckedCall<Value> {
 }
 
 /** In every text but a word to fill in, which must stay as the student types it and is never shown as Markdown. */
-function withoutLinksIn<Value>(value: Value, supplied: string): Value {
+function withoutLinksIn<Value>(value: Value, supplied: unknown): Value {
   if (typeof value === 'string') return withoutUnknownLinks(value, supplied) as Value;
   if (Array.isArray(value)) return value.map((item) => withoutLinksIn(item, supplied)) as Value;
   if (!(value instanceof Object)) return value;
@@ -85,7 +85,11 @@ async function generateChecked<Value>(model: Model, call: CheckedCall<Value>) {
     const { data, error } = call.rules.safeParse(answer.object, { error: z.locales.en().localeError });
     const issues = [...(error?.issues ?? []), ...formulaIssues(answer.object)];
     if (data && !issues.length)
-      return { ...withoutLinksIn(data, call.prompt), usage, model: answer.response.modelId };
+      return {
+        ...withoutLinksIn(data, [call.prompt, call.attachments]),
+        usage,
+        model: answer.response.modelId,
+      };
     if (feedback) throw new z.core.$ZodRealError(issues);
     feedback = call.corrections(issues);
   }
