@@ -1,7 +1,9 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { buildCalendarPrompt, CALENDAR_SYSTEM_PROMPT } from '#core/prompts/calendar';
+import { seoulDate, seoulTime, seoulWeekday } from '#shared/seoul';
 import { digestJson } from '../../local/digest.ts';
 import type { Model } from '../../model/index.ts';
+import { isoTime } from '../source.ts';
 import { assignmentEvents } from './deadlines.ts';
 import { type CalendarAnswer, type Candidate, calendarSchema, type SavedAnswer } from './schemas.ts';
 import { verifyEvents } from './verify.ts';
@@ -33,13 +35,23 @@ function mayHoldDates(source: DreloSource): boolean {
   return text !== '' && (kind === 'announcement' || kind === 'syllabus' || isSyllabusFile(source));
 }
 
-const asEvidence = ({ id, kind, title, text, updatedAt, dueAt }: DreloSource) => ({
-  id,
-  title,
-  ...(kind !== 'assignment' && { text }),
-  updatedAt,
-  dueAt,
-});
+const WEEKDAYS = ['Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday', 'Sunday'];
+
+const dayInSeoul = (time: string) => `${WEEKDAYS[seoulWeekday(time)]} ${seoulDate(time)}`;
+
+/** A model counts badly from one weekday to another, and from UTC to Seoul, so it gets both. */
+function asEvidence({ id, kind, title, text, updatedAt, dueAt }: DreloSource) {
+  const [written, due] = [isoTime(updatedAt), isoTime(dueAt)];
+  return {
+    id,
+    title,
+    ...(kind !== 'assignment' && { text }),
+    updatedAt,
+    ...(kind === 'announcement' && written && { writtenOn: dayInSeoul(written) }),
+    dueAt,
+    ...(due && { dueOn: `${dayInSeoul(due)} ${seoulTime(due)}` }),
+  };
+}
 
 const lengthOf = (source: DreloSource) => JSON.stringify(asEvidence(source)).length + 1;
 
