@@ -33,7 +33,7 @@ WHEN SOURCES SPEAK OF THE SAME EVENT
 16. Return what each source says as an event of its own, the older date too, all with the same key and title. They are weighed by their age afterwards. Never merge two sources.
 17. When a notice moves, corrects, cancels, confirms or puts in doubt what an earlier source says, name that source in supersedesSourceId, whatever words it uses. Return the new date alone, not the one that it replaces.
 18. If the site lists the event, supersedesSourceId is the id of that assignment and title is its exact title, however often it has moved, and also where dueOn shows the new date already. Do not return a listed deadline that no notice or syllabus speaks of.
-19. A new date that is missing or not certain: date=null,time=null,status=review.
+19. The known date no longer holds or is no longer certain, and no new day is named ("one more week", "until further notice"): date=null,time=null,status=review. A new day that is still tentative: that day, status=review.
 20. Only the clock time changes: date=null unless the notice names the day, the new time, status=confirmed. If the new time is not given in digits ("at the start of class"): the day, time=null,status=review.
 21. Neither day nor time changes (a new room, the topics): the day if the notice names it, else date=null; time=null,status=confirmed,supersedesSourceId=null.
 
