@@ -3,6 +3,7 @@ export {
   calendarExtractor,
   deadlineKey,
   quoted,
+  standingEvents,
   validDate,
 } from './dates/index.ts';
 export { scheduleSync, throttle } from './schedule.ts';

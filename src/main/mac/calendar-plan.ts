@@ -1,7 +1,7 @@
 import type { DreloEvent } from '#contracts/drelo';
 import { normaliseTime } from '#core/schemas/meetings';
 import { seoulInstant } from '#shared/seoul';
-import { deadlineKey, validDate } from '../drelo/index.ts';
+import { deadlineKey, standingEvents, validDate } from '../drelo/index.ts';
 import { digest } from '../local/digest.ts';
 import type { Schedule } from './schedule.ts';
 
@@ -43,10 +43,10 @@ export function planCalendarSync(
   links: Record<string, CalendarLink>,
 ): CalendarSyncItem[] {
   const items = new Map<string, CalendarSyncItem>();
-  for (const event of events) {
+  for (const event of standingEvents(events, sourceOf)) {
     const { date, time, status } = event;
     const course = courses.find(({ id }) => id === event.courseId);
-    if (!course?.selected || status === 'review') continue;
+    if (!course?.selected) continue;
     const key = digest(deadlineKey(event, sourceOf));
     const previous = links[key] ? [links[key]] : [];
     if (status === 'cancelled') {

@@ -1,7 +1,7 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { type Locale, text } from '#messages/text';
 import { seoulInstant } from '#shared/seoul';
-import { deadlineKey } from '../drelo/index.ts';
+import { deadlineKey, standingEvents } from '../drelo/index.ts';
 import { digestJson } from '../local/digest.ts';
 import type { Reminder } from '../platform/port.ts';
 import type { Schedule } from './schedule.ts';
@@ -21,7 +21,7 @@ type Deadline = DreloEvent & { date: string };
 const isConfirmed = (event: DreloEvent): event is Deadline =>
   event.status === 'confirmed' && Boolean(event.date);
 const isDeadline = (event: DreloEvent): event is Deadline =>
-  event.kind === 'assignment' && isConfirmed(event);
+  event.kind === 'assignment' && event.status !== 'cancelled' && Boolean(event.date);
 
 /** A day without a time lasts until its end. */
 const dueTime = (date: string, time: string | null) => seoulInstant(date, time ?? '23:59');
@@ -41,18 +41,20 @@ export function planReminders(
   { events, courses, sourceOf }: Schedule,
   { prefix, locale, now }: { prefix: string; locale: Locale; now: number },
 ): Reminder[] {
-  const reminders = events.filter(isDeadline).flatMap((event) => {
-    const course = courses.find(({ id }) => id === event.courseId);
-    const source = sourceOf(event.sourceId);
-    const assignment = sourceOf(event.supersedesSourceId ?? '') ?? source;
-    const isDone = event.completedAt || settled.includes(assignment?.submission?.status ?? '');
-    if (!course?.selected || !source?.available || isDone) return [];
-    return reminderTimes(event).map(({ at, until, heading }) => {
-      const notice = { title: heading({}, { locale }), subtitle: course.title, body: event.title };
-      const id = prefix + digestJson([event.id, at, ...Object.values(notice)]);
-      return { id, at, until, lateTitle: dueSoon({}, { locale }), ...notice };
+  const reminders = standingEvents(events, sourceOf)
+    .filter(isDeadline)
+    .flatMap((event) => {
+      const course = courses.find(({ id }) => id === event.courseId);
+      const source = sourceOf(event.sourceId);
+      const assignment = sourceOf(event.supersedesSourceId ?? '') ?? source;
+      const isDone = event.completedAt || settled.includes(assignment?.submission?.status ?? '');
+      if (!course?.selected || !source?.available || isDone) return [];
+      return reminderTimes(event).map(({ at, until, heading }) => {
+        const notice = { title: heading({}, { locale }), subtitle: course.title, body: event.title };
+        const id = prefix + digestJson([event.id, at, ...Object.values(notice)]);
+        return { id, at, until, lateTitle: dueSoon({}, { locale }), ...notice };
+      });
     });
-  });
   return reminders.filter(({ at }) => at > now).sort((one, other) => one.at - other.at);
 }
 

@@ -44,7 +44,8 @@ test.each<[DreloEvent, object[]]>([
   [moved({}), [{ key: digest('due:essay'), previous: [link] }]],
   [moved({ status: 'cancelled' }), [{ date: null, previous: [link] }]],
   [event('never exported', { status: 'cancelled' }), []],
-  [due({ status: 'review' }), []],
+  [due({ status: 'review' }), [hours('09:00', '09:05')]],
+  [event('announced alone', { status: 'review' }), []],
   [due({ courseId: 'archived' }), []],
 ])('calendar entry %#', (one, items) => {
   expect(planCalendarSync(scheduleWith(one), { [digest('due:essay')]: link })).toMatchObject(items);
@@ -63,7 +64,8 @@ test.each<[DreloEvent, AssignmentSubmission['status'], string[][]]>([
   [due({ date: '2026-04-05', time: '18:00' }), 'unknown', [['Assignment due in 1 hour', '04-05T17:00']]],
   [moved({}), 'submitted', []],
   [due({ completedAt: '2026-04-01' }), 'unsubmitted', []],
-  [due({ status: 'review' }), 'unsubmitted', []],
+  [due({ status: 'review' }), 'unsubmitted', [['Assignment due tomorrow', '04-06T09:00']]],
+  [event('announced alone', { status: 'review' }), 'unsubmitted', []],
   [due({ kind: 'exam' }), 'unsubmitted', []],
 ])('reminders %#', (one, status, expected) => {
   const reminders = planReminders(scheduleWith(one, status), {

@@ -1,16 +1,26 @@
 // What single sources say, as far as their quotes prove it.
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { normalized } from '#shared/plain-words';
+import { seoulDate } from '#shared/seoul';
 import { digest } from '../../local/digest.ts';
-import { type ClockRange, calendarRanges, timeInEvidence, timesInDigits } from './clock-times.ts';
+import { isoTime } from '../source.ts';
+import {
+  type ClockRange,
+  calendarRanges,
+  namesAnyTime,
+  timeInEvidence,
+  timesInDigits,
+} from './clock-times.ts';
 import { isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
 import { isNamed } from './naming.ts';
+import { type NearbyDay, nearbyDays } from './nearby-days.ts';
 import {
   dateInEvidence,
   daysNamedWith,
   namesAnyDate,
   quoted,
   referenceYear,
+  type Surroundings,
   standingWords,
   validDate,
 } from './quotes.ts';
@@ -25,8 +35,12 @@ export interface Claim {
   assignment?: DreloSource;
   /** The model and the words agree on that assignment, so that the claim may replace its deadline. */
   isAgreed: boolean;
+  /** Its source is an announcement, not a syllabus. */
+  isNotice: boolean;
   /** It gives no date and leaves the known one as it is: a new room, another hour. */
   keepsDate: boolean;
+  /** What the model says without proof ("same time"). The event is settled where an earlier source says it too. */
+  unproven?: { date?: string; time?: string };
 }
 
 export const eventId = (courseId: string, key: string) => `event:${courseId}:${digest(key).slice(0, 20)}`;
@@ -45,24 +59,26 @@ export function readClaims(candidates: readonly Candidate[], sources: readonly D
     const source = byId.get(candidate.sourceId);
     // An assignment's own date is known without the model.
     if (!source?.available || hasDeadline(source) || !quoted(source, evidence)) return [];
-    const event = provenEvent(candidate, source);
+    const { event, unproven } = provenEvent(candidate, source);
     // A change that names neither day nor hour puts the known date in doubt.
     const isHarmless = () => (event.time ? !isDoubted(evidence) : !candidate.time && !supersedesSourceId);
     const keepsDate = !candidate.date && candidate.status === 'confirmed' && isHarmless();
-    const claim = { event, at: Date.parse(source.updatedAt), keepsDate, isAgreed: false };
+    const isNotice = source.kind === 'announcement';
+    const at = Date.parse(source.updatedAt);
+    const claim = { event, at, isNotice, keepsDate, isAgreed: false, unproven };
 
     const earlier = byId.get(supersedesSourceId ?? '');
     const namesake = byTitle.get(normalized(title));
     if (earlier && hasDeadline(earlier)) {
       if (isNamed(earlier, title, `${source.title}\n${evidence}`, assignments)) {
-        return { ...claim, assignment: earlier, isAgreed: true };
+        return { ...claim, assignment: earlier, isAgreed: isNotice };
       }
       // A slip of the model must not move another assignment's deadline.
       return { ...claim, event: { ...event, status: 'review' }, assignment: namesake };
     }
     const isChange = earlier?.courseId === source.courseId && earlier.updatedAt <= source.updatedAt;
     event.supersedesSourceId = isChange ? earlier.id : null;
-    return { ...claim, assignment: namesake, isAgreed: isChange && Boolean(namesake) };
+    return { ...claim, assignment: namesake, isAgreed: isChange && isNotice && Boolean(namesake) };
   });
   return forEachClass(claims, byId);
 }
@@ -83,39 +99,68 @@ function forEachClass(claims: Claim[], sources: Map<string, DreloSource>): Claim
   });
 }
 
-/** The event with the date and time that its quote proves. */
-function provenEvent(candidate: Candidate, source: DreloSource): DreloEvent {
+/** What the quote of an event makes of its date. */
+type Proof = 'proven' | 'possible' | 'denied';
+
+function proofOfDate(candidate: Candidate, source: DreloSource, words: string): Proof {
+  const { date, status, evidence } = candidate;
+  if (!date || !validDate(date)) return 'denied';
+  const year = referenceYear(source, date);
+  // "No class on April 20" is what proves a cancellation.
+  const counts = (around: Surroundings) => status === 'cancelled' || !isDeniedOn(around, candidate);
+  const isWritten =
+    status === 'cancelled'
+      ? daysNamedWith(date, words, year).length > 0
+      : dateInEvidence(date, words, year, counts);
+  if (isWritten) return 'proven';
+  const written = isoTime(source.updatedAt);
+  const days = written ? nearbyDays(words, seoulDate(written), year) : [];
+  const meant = days.filter(({ dates, around }) => dates.includes(date) && counts(around));
+  if (meant.some(({ dates }) => dates.length === 1) && source.kind === 'announcement') return 'proven';
+  const isLike = ({ number }: NearbyDay) => number === Number(date.slice(8));
+  const isOpen = days.length === 0 && !namesAnyDate(evidence);
+  return meant.length > 0 || days.some(isLike) || isOpen ? 'possible' : 'denied';
+}
+
+/** The event as far as its quote proves it. A date that the quote leaves open is shown for review. */
+function provenEvent(candidate: Candidate, source: DreloSource): Pick<Claim, 'event' | 'unproven'> {
   const { key, kind, evidence, detail, status } = candidate;
   const words = standingWords(source, evidence);
-  const showsDate = (date: string) => {
-    if (!validDate(date)) return false;
-    const year = referenceYear(source, date);
-    // "No class on April 20" is what proves a cancellation.
-    if (status === 'cancelled') return daysNamedWith(date, words, year).length > 0;
-    return dateInEvidence(date, words, year, (around) => !isDeniedOn(around, candidate));
-  };
-  const date = candidate.date && showsDate(candidate.date) ? candidate.date : null;
+  const proof = proofOfDate(candidate, source, words);
+  const date = proof === 'denied' ? null : candidate.date;
   const clocks = timesInDigits(withoutDeniedTimes(words));
   const ranges = calendarRanges(clocks);
   const isForeign = isForeignTime(words);
   const showsTime = (time: string) => !isForeign && timeInEvidence(time, clocks, ranges);
   const time = candidate.time && showsTime(candidate.time) ? candidate.time : null;
-  const isProven = Boolean(date) === Boolean(candidate.date) && Boolean(time) === Boolean(candidate.time);
-  const stands = isProven && (status === 'cancelled' || (!isForeign && !isInDoubt(date, words, source)));
+  const isTimeProven = time === candidate.time;
+  const isCertain = status === 'cancelled' || (!isForeign && !isInDoubt(date, words, source));
+  const isDateProven = !candidate.date || proof === 'proven';
+  const stands = isDateProven && isTimeProven && isCertain;
   const endTime = time && kind !== 'assignment' && endOf(time, ranges);
+  const mayBeKnown = status === 'confirmed' && isCertain && date && (isTimeProven || !namesAnyTime(clocks));
   return {
-    id: eventId(source.courseId, key),
-    courseId: source.courseId,
-    sourceId: source.id,
-    title: titleOf(candidate),
-    date,
-    time,
-    ...(endTime && { endTime }),
-    kind,
-    status: stands && (date || status === 'cancelled') ? status : 'review',
-    evidence,
-    detail,
-    supersedesSourceId: null,
+    event: {
+      id: eventId(source.courseId, key),
+      courseId: source.courseId,
+      sourceId: source.id,
+      title: titleOf(candidate),
+      date,
+      time,
+      ...(endTime && { endTime }),
+      kind,
+      status: stands && (date || status === 'cancelled') ? status : 'review',
+      evidence,
+      detail,
+      supersedesSourceId: null,
+    },
+    ...(mayBeKnown &&
+      !stands && {
+        unproven: {
+          ...(!isDateProven && { date }),
+          ...(!isTimeProven && candidate.time && { time: candidate.time }),
+        },
+      }),
   };
 }
 

@@ -29,6 +29,13 @@ const wordings: [RegExp, string][] = [
   [leading('a'), '오전 '],
   [leading('p'), '오후 '],
   [/(?<![\d.])(\d\d?)\.(\d\d)(?=\s*[ap]\.?m\b)/gi, '$1:$2'],
+  // "from 10 to 4", "between 1 and 5", "1–2:15", "at 3".
+  [
+    /\b(?:from|between)\s+(\d\d?)(?::00)?\s*(?:to|and|until|till|[-–—~])\s*(\d\d?)(?![\d:./]|\s*(?:st|nd|rd|th)\b)/gi,
+    '$1:00-$2:00',
+  ],
+  [/(?<![\d:./]|[a-z]\s)(\d\d?)\s?[-–—~]\s?(?=\d\d?:\d\d)/gi, '$1:00-'],
+  [/\b(at|by|until|till|before)\s+(\d\d?)(?![\d:./%]|[-–—~]\d|(?:st|nd|rd|th)\b)/gi, '$1 $2:00'],
 ];
 
 const partOfDay = /[밤낮]|자정|정오|새벽|아침|저녁|noon|night|morning|evening/i;
@@ -42,6 +49,7 @@ const wordingsOfDay: [RegExp, string][] = [
   [/(?<=\d)\s*(?:o.clock\s*)?in the morning\b/gi, ' am'],
   [/(?<=\d)\s*(?:o.clock\s*)?(?:in the (?:afternoon|evening)|at night)\b/gi, ' pm'],
   [/정오|\b(?:12(?::00)?\s*)?noon\b/gi, '12:00'],
+  [/\b(?:night|evening|afternoon),?\s+(?:at\s+)?(?=(?:0?[1-9]|1[01]):)/gi, '오후 '],
   [/(?:저녁|밤)\s*(?=(?:0?[5-9]|1[01])\s*[:시])|낮\s*(?=[1-5]\s*[:시])/g, '오후 '],
 ];
 
@@ -115,6 +123,9 @@ export function calendarRanges(quote: string): ClockRange[] {
     };
   });
 }
+
+export const namesAnyTime = (quote: string) =>
+  [clockPattern, hourPattern, koreanPattern].some((pattern) => matchesOf(pattern, quote).length > 0);
 
 export function timeInEvidence(time: string, quote: string, ranges = calendarRanges(quote)): boolean {
   if (time === '') return false;

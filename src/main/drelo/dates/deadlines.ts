@@ -34,3 +34,25 @@ export function deadlineKey(event: DreloEvent, sourceOf: (id: string) => DreloSo
   const replaced = sourceOf(replacedSourceId(event) ?? '');
   return replaced?.kind === 'assignment' ? `due:${replaced.id}` : event.id;
 }
+
+/**
+ * The events to be reminded of and to write into a calendar. What is for review is left out, but a doubt takes no
+ * deadline of the site from the student: until another date is settled, its own stays, or else the earliest named.
+ */
+export function standingEvents(
+  events: readonly DreloEvent[],
+  sourceOf: (id: string) => DreloSource | undefined,
+): DreloEvent[] {
+  const isStanding = ({ status }: DreloEvent) => status !== 'review';
+  const deadlines = new Map<string, DreloEvent[]>();
+  for (const event of events) {
+    const key = deadlineKey(event, sourceOf);
+    if (event.date && key.startsWith('due:')) deadlines.set(key, [...(deadlines.get(key) ?? []), event]);
+  }
+  const inDoubt = [...deadlines.values()].flatMap((dates) => {
+    if (dates.some(isStanding)) return [];
+    const [earliest] = dates.toSorted((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1));
+    return dates.find(isSiteDeadline) ?? earliest ?? [];
+  });
+  return events.filter((event) => isStanding(event) || inDoubt.includes(event));
+}

@@ -32,6 +32,7 @@ export function calendarFallback(sources: DreloSource[], cache: CalendarCache | 
         event: isUnchanged ? remembered : asChanged(remembered),
         at: source ? Date.parse(source.updatedAt) : 0,
         assignment: assignment?.kind === 'assignment' ? assignment : undefined,
+        isNotice: source?.kind === 'announcement',
         isAgreed: true,
         keepsDate: false,
       },

@@ -1,4 +1,4 @@
 export { type CourseNews, repairStoredEvents, updateCourseEvents } from './course-events.ts';
-export { deadlineKey } from './deadlines.ts';
+export { deadlineKey, standingEvents } from './deadlines.ts';
 export { calendarExtractor, type ExtractCalendar } from './extract.ts';
 export { quoted, validDate } from './quotes.ts';

@@ -23,7 +23,7 @@ const nextDay = String.raw`\D{1,15}\d\d?\s*(?:일|\([월화수목금토일]\))`;
 const listedDay = String.raw`\s?[,·]\s?\d\d?(?=(?:\s?[,·]\s?\d\d?){0,9}\s?일)`;
 const days = String.raw`(?<days>\d\d?(?!\d|:\d|\s*교시)(?:${listedDay}|${nextDay}){0,9})`;
 const englishDay = String.raw`\d\d?(?:st|nd|rd|th)?`;
-const and = String.raw`(?:\s*\([a-z]+\.?\))?\s*(?:,|&|and|to|until|through|[-–—~])\s*(?:and\s+)?`;
+const and = String.raw`(?:\s*\([a-z]+\.?\))?\s*(?:,|&|and|to|until|through|[-–—~])\s*(?:and\s+)?(?:the\s+)?`;
 const englishDays = String.raw`(?<days>${englishDay}(?:${and}${englishDay}(?![\d:/]|\s*[ap]\.?m)){0,9})`;
 
 const datePatterns = [
@@ -45,7 +45,10 @@ const [listSign, rangeSign] = [
   '[-–—~]|부터|to|until|through',
 ].map(
   (signs) =>
-    new RegExp(String.raw`^(?:st|nd|rd|th|일)?\s*(?:\([^()]{1,9}\))?\s*(?:${signs})\s*(?:and\s+)?$`, 'i'),
+    new RegExp(
+      String.raw`^(?:st|nd|rd|th|일)?\s*(?:\([^()]{1,9}\))?\s*(?:${signs})\s*(?:and\s+)?(?:the\s+)?$`,
+      'i',
+    ),
 ) as [RegExp, RegExp];
 
 /** What the site shows as struck out. A "~~" that only lengthens a friendly word has no letter behind it. */
@@ -141,6 +144,11 @@ function daysWritten(pattern: RegExp, quote: string, referenceYear: number): Wri
 /** The words on both sides of a date. */
 export type Surroundings = Record<'before' | 'after', string>;
 
+export const surroundingsOf = (text: string, start: number, end: number): Surroundings => ({
+  before: text.slice(Math.max(0, start - WORDS_AROUND), start),
+  after: text.slice(end, end + WORDS_AROUND),
+});
+
 /** `counts` can refuse a place where the date stands. */
 export const dateInEvidence = (
   date: string,
@@ -150,14 +158,27 @@ export const dateInEvidence = (
 ) =>
   datePatterns.some((pattern) =>
     daysWritten(pattern, quote, referenceYear).some(
-      ({ start, end, ...day }) =>
-        day.date === date &&
-        counts({
-          before: quote.slice(Math.max(0, start - WORDS_AROUND), start),
-          after: quote.slice(end, end + WORDS_AROUND),
-        }),
+      ({ start, end, ...day }) => day.date === date && counts(surroundingsOf(quote, start, end)),
     ),
   );
+
+export const weekdayName = '(?:[월화수목금토일]요일|(?:mon|tues|wednes|thurs|fri|satur|sun)day)';
+const blankWithWeekday = new RegExp(
+  String.raw`(?:${weekdayName},?\s*)?\0+(?:st|nd|rd|th|일)?(?:,?\s*(?:\([^()]{1,9}\)|${weekdayName}))?`,
+  'gi',
+);
+
+/** The quote without the dates that it writes out and their weekdays, and the months (YYYY-MM) of these dates. */
+export function withoutDates(quote: string, referenceYear: number) {
+  const dates = datePatterns.flatMap((pattern) => daysWritten(pattern, quote, referenceYear));
+  if (dates.length === 0) return { words: quote, months: [] };
+  const blanked = dates.reduce(
+    (text, { start, end }) => text.slice(0, start) + '\0'.repeat(end - start) + text.slice(end),
+    quote,
+  );
+  const months = [...new Set(dates.map(({ date }) => date.slice(0, 7)))];
+  return { words: blanked.replace(blankWithWeekday, ' '), months };
+}
 
 export const namesAnyDate = (quote: string) =>
   datePatterns.some((pattern) => matchesOf(pattern, quote).length > 0);

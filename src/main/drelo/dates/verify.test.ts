@@ -22,6 +22,7 @@ test.each([
   ['no class on March 13 and 15', true],
   ['3월 13, 15, 20일', true],
   ['13–15 March', true],
+  ['moved from March 10 to the 15th', true],
   ['Mar.15(Sun)', true],
   ['15-Mar', true],
   ['3월 15일 휴강, 보강은 2027년 1월 8일', true],
@@ -82,6 +83,13 @@ test.each([
   ['7.30pm', ['19:30']],
   ['정오까지', ['12:00']],
   ['11:00 am - 12 noon', ['11:00', '12:00']],
+  ['June 11, 1–2:15', ['13:00', '14:15']],
+  ['on April 24, from 10 to 4', ['10:00', '16:00']],
+  ['on June 11 between 1 and 5', ['13:00', '17:00']],
+  ['between 2 and 4 pm', ['14:00', '16:00']],
+  ['we start at 3', ['15:00']],
+  ['Sunday night, 11:45', ['23:45']],
+  ['Quiz 2 - 10:30', ['10:30']],
 ])('"%s" shows the times %j', (quote, times) => {
   expect(everyQuarter.filter((time) => timeInEvidence(time, timesInDigits(quote)))).toEqual(times);
 });

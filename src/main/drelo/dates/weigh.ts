@@ -68,6 +68,15 @@ function withTie(claim: Claim, tied: Map<string, DreloSource>): Claim {
   return isTied ? { ...claim, assignment, isAgreed: true } : claim;
 }
 
+/** "Same time", where the earlier source gives one. */
+function withKnown({ event, unproven }: Claim, known?: DreloEvent): DreloEvent {
+  const { date, time } = unproven ?? {};
+  const isKnown = known && unproven && (!date || date === known.date) && (!time || time === known.time);
+  if (!isKnown || known.status === 'cancelled') return event;
+  const endTime = time && event.kind !== 'assignment' && known.endTime;
+  return { ...event, time: time ?? event.time, ...(endTime && { endTime }), status: 'confirmed' };
+}
+
 /** The site's date for an exam is often that of its upload: the exam on the same day has hours of its own. */
 const isOwnEvent = ({ event, isAgreed }: Claim, assignment: DreloSource) =>
   !isAgreed && event.kind !== 'assignment' && event.date === assignmentEvents([assignment])[0]?.date;
@@ -79,8 +88,10 @@ function asDeadline(claim: Claim, { id, title }: DreloSource): Claim {
 }
 
 /** Undefined for what says nothing of the date that the site shows, or was written before that. */
-function weightOf({ event, at, isAgreed }: Claim, assignment: DreloSource): Weight | undefined {
+function weightOf({ event, at, isAgreed, isNotice }: Claim, assignment: DreloSource): Weight | undefined {
   if (!assignment.dueAt) return 'settles';
+  // A syllabus is written before the semester. Only an exam may take place on another day than its upload.
+  if (!isNotice) return event.kind !== 'assignment' && event.date ? 'mentions' : undefined;
   // Words about the assignment that change nothing.
   if (!isAgreed && !event.date && event.status !== 'cancelled') return undefined;
   const { after, by } = assignment.dueSet ?? { after: '', by: assignment.updatedAt };
@@ -121,7 +132,7 @@ function told({ events, at }: Story, claim: Claim, weight: Weight): DreloEvent[]
   if (!known) return [claim.event];
   const isCancelled = claim.event.status === 'cancelled';
   const keepsDate = isCancelled || (claim.keepsDate && Boolean(claim.event.time));
-  const event = keepsDate ? onKnownDay(claim.event, known) : claim.event;
+  const event = keepsDate ? onKnownDay(claim.event, known) : withKnown(claim, known);
   if (!known.date && !isCancelled) return [event];
   if (!event.date && !isCancelled) {
     return [claim.keepsDate ? withNews(known, event) : inDoubt(known, event), ...rivals];

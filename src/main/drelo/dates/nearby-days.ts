@@ -1,0 +1,105 @@
+/**
+ * Days that a notice names without their month ("by the 14th"), or by their weekday alone ("next Monday"). The day on
+ * which it was written tells which date is meant.
+ */
+import { matchesOf } from './matches.ts';
+import { type Surroundings, surroundingsOf, weekdayName, withoutDates } from './quotes.ts';
+
+export interface NearbyDay {
+  /** Several where the words leave it open. */
+  dates: string[];
+  /** The day of the month, where it is named. */
+  number?: number;
+  around: Surroundings;
+}
+
+const DAY_MS = 86_400_000;
+const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'];
+const KOREAN_WEEKDAYS = '월화수목금토일';
+
+const weekday = `${weekdayName}(?!s)`;
+const besideNumber = String.raw`(?:(?:mon|tue|wed|thu|fri|sat|sun)(?:[a-z]*day)?\b|[${KOREAN_WEEKDAYS}](?:요일|(?=[\s)])))`;
+// "3일 동안" and "3일 전까지" count days, and name none.
+const day = String.raw`(?<![\d.:/])(?:\d\d?(?:st|nd|rd|th)\b|\d\d?일(?!\s*(?:간|동안|이내|안에|전|뒤|후|째|차|정도|만에)))`;
+const namedDay = new RegExp(
+  [
+    String.raw`(?<first>${weekday})[\s,(]{1,3}(?:the\s+)?(?<second>${day})`,
+    String.raw`(?<number>${day})(?:[\s,(]{0,3}(?<beside>${besideNumber}))?`,
+    `(?<alone>${weekday})`,
+    String.raw`(?<relative>\b(?:the day after tomorrow|tomorrow|today|tonight)\b|(?:내일\s?)?모레|내일|오늘)`,
+  ].join('|'),
+  'gi',
+);
+
+/** "Every Monday" is no date, and "last Monday" none ahead. */
+const isNoDate = ({ before, after }: Surroundings) =>
+  /(?:every|each|last|매주|격주|지난(?:\s?주)?)\s*$/i.test(before) || /^\s*after next/i.test(after);
+
+const dateOf = (time: number) => new Date(time).toISOString().slice(0, 10);
+const weekdayOf = (time: number) => (new Date(time).getUTCDay() + 6) % 7;
+
+function weekdayNamed(word = ''): number | undefined {
+  const index = WEEKDAYS.indexOf(word.slice(0, 3).toLowerCase());
+  const found = index < 0 ? KOREAN_WEEKDAYS.indexOf(word.charAt(0)) : index;
+  return word === '' || found < 0 ? undefined : found;
+}
+
+/** How many weeks ahead: "this week", "next week". Undefined where no week is named. */
+function weekNamed({ before, after }: Surroundings): number | undefined {
+  const words = /(다다음|다음|이번|next|this)\s?(?:주|week)(?:,?\s*on)?[\s(]*$/i.exec(before)?.[1];
+  const [, later] = /^\s*(?:of\s+|,\s*)?(next|this) week/i.exec(after) ?? [];
+  const named = (words ?? later)?.toLowerCase();
+  if (!named) return undefined;
+  return { 다다음: 2, 다음: 1, next: 1 }[named] ?? 0;
+}
+
+/** The dates from the day of the notice on that a weekday may mean. */
+function datesOfWeekday(wanted: number, written: number, around: Surroundings): number[] {
+  const today = weekdayOf(written);
+  const nearest = written + ((wanted - today + 7) % 7) * DAY_MS;
+  const inWeek = (weeks: number) => written + (wanted - today + weeks * 7) * DAY_MS;
+  const week = weekNamed(around);
+  // Some begin their week on Sunday.
+  if (week !== undefined) return today === 6 ? [inWeek(week), inWeek(week + 1)] : [inWeek(week)];
+  if (/(?:next|다음)\s*$/i.test(around.before)) return [nearest, inWeek(1)];
+  return wanted === today ? [nearest, nearest + 7 * DAY_MS] : [nearest];
+}
+
+/** The next such day of a month, and that of each month which the notice names besides. */
+function datesOfNumber(wanted: number, written: number, around: Surroundings, months: string[]): number[] {
+  const from = new Date(written);
+  const inMonth = (ahead: number) => Date.UTC(from.getUTCFullYear(), from.getUTCMonth() + ahead, wanted);
+  if (/(?:다음\s?달|내달)\s*$/.test(around.before) || /^\s*(?:of )?next month/i.test(around.after)) {
+    return [inMonth(1)];
+  }
+  const isAhead = (time: number) => time >= written && new Date(time).getUTCDate() === wanted;
+  const nearest = [0, 1, 2].map(inMonth).find(isAhead);
+  const named = months.map((month) => Date.parse(`${month}-${String(wanted).padStart(2, '0')}`));
+  return [...(nearest === undefined ? [] : [nearest]), ...named.filter(isAhead)];
+}
+
+/** `written` is the day of the notice, and `year` the one that its dates mean. */
+export function nearbyDays(quote: string, written: string, year: number): NearbyDay[] {
+  const { words, months } = withoutDates(quote, year);
+  const from = Date.parse(written);
+  return matchesOf(namedDay, words).flatMap(({ 0: text, index, groups = {} }): NearbyDay | [] => {
+    const around = surroundingsOf(words, index, index + text.length);
+    if (isNoDate(around)) return [];
+    const { relative } = groups;
+    if (relative) {
+      const ahead = /모레|after/i.test(relative) ? 2 : Number(/내일|tomorrow/i.test(relative));
+      return { dates: [dateOf(from + ahead * DAY_MS)], around };
+    }
+    const named = weekdayNamed(groups.first ?? groups.beside ?? groups.alone);
+    const number = Number.parseInt(groups.second ?? groups.number ?? '', 10) || undefined;
+    const onWeekday = named === undefined ? [] : datesOfWeekday(named, from, around);
+    if (!number) return { dates: [...new Set(onWeekday.map(dateOf))], around };
+    const dates = datesOfNumber(number, from, around, months);
+    // Where the weekday or the week is that of another day, one of them is a slip.
+    const isSound = (time: number) =>
+      (named === undefined || weekdayOf(time) === named) &&
+      (named === undefined || weekNamed(around) === undefined || onWeekday.includes(time));
+    const all = dates.every(isSound) ? dates : [...dates, ...onWeekday];
+    return { dates: [...new Set(all.map(dateOf))], number, around };
+  });
+}
