@@ -32,10 +32,12 @@ async function withoutNetwork(): Promise<string[]> {
   );
 }
 
+export type Command = [program: string, ...options: string[]];
+
 interface Sandbox {
   folder: string;
   /** Runs the one program of this sandbox. Fails unless it ends well, in time, and without flooding its output. */
-  run(command: [program: string, ...options: string[]], signal: AbortSignal): Promise<void>;
+  run(command: Command, signal: AbortSignal): Promise<void>;
 }
 
 /** Gives `work` a private folder. When this settles, the folder and all that was started in it are gone. */
