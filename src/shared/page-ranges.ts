@@ -28,9 +28,11 @@ const unitBefore = String.raw`(?:pages?|slides?|pp?\.|슬라이드|페이지)\s*
 const unitBehind = String.raw`\s*(?:쪽|페이지|번?\s*슬라이드|(?<=\d\d)p(?![a-z]))`;
 const upTo = String.raw`[-–~∼〜]|to\b|through\b|until\b|부터`;
 const andAlso = String.raw`[,&]|and\b|와|과|하고|및|그리고`;
+/** "3쪽 분량으로" says how long the answer shall be. */
+const noLength = String.raw`(?!\s*(?:분량|이내|이하|정도|내외|짜리|(?:으로|로)\s*(?:요약|정리|줄|써|작성)))`;
 const next = String.raw`(?:${unitBehind})?\s*(?:(?:${upTo}|${andAlso}|에서)\s*)+(?:${unitBefore})?\d+`;
 const mention = new RegExp(
-  String.raw`(?<![a-z])${unitBefore}\d+(?:${next})*|(?<!\d)\d+(?:${next})*${unitBehind}`,
+  String.raw`(?<![a-z])${unitBefore}\d+(?:${next})*|(?<!\d)\d+(?:${next})*${unitBehind}${noLength}`,
   'gi',
 );
 const range = new RegExp(

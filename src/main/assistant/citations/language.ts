@@ -31,7 +31,10 @@ export function responseLocale(
   const sentence = names.reduce((rest, name) => rest.replaceAll(name, ' '), own.toLowerCase());
   if (hasKorean(sentence)) return 'ko';
   const words = wordsIn(own);
-  const isName = names.some((name) => words.every((word) => wordsIn(name).includes(word)));
+  const isName = names.some(
+    (name) =>
+      words.every((word) => name.includes(word)) && words.every((word) => wordsIn(name).includes(word)),
+  );
   if (/[a-z]/.test(sentence) && !isName) return 'en';
   return before ?? (hasKorean(own) ? 'ko' : fallback);
 }

@@ -108,5 +108,7 @@ async function readAnnotations(turn: Turn, evidence: Evidence, round: Round): Pr
   const chosen = distinctSources(named.flatMap(({ matches }) => matches)).filter(
     ({ id }) => !sourceIds || sourceIds.includes(id),
   );
-  await readMarks(turn, evidence, round, chosen);
+  // What names no file may be what the student wrote about.
+  const isOpen = !chosen.length && coverage?.kind !== 'named';
+  await readMarks(turn, evidence, round, isOpen ? documents : chosen);
 }

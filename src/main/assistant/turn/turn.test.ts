@@ -5,6 +5,7 @@ import { about, openAssistant, titlesOf } from '../../../../test/open-assistant.
 import { textPdf } from '../../../../test/pdfs/index.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';
 import { generalPlan } from '../../../../test/stand-ins/answers/assistant/plan.ts';
+import { withoutRepeats } from '../answers/context.ts';
 
 const student = await openAssistant();
 afterAll(() => student[Symbol.asyncDispose]());
@@ -69,6 +70,24 @@ describe('an answer from records', () => {
     const { ask } = chat();
     reply('records', { text: `Open ${link}?scores=18` }, { text: `Open ${link}` });
     expect((await ask('Is there a survey?')).text).toBe(`Open ${link}`);
+  });
+});
+
+test('an event that several tools tell of is told once', () => {
+  const event = {
+    id: 'a',
+    title: 'Midterm',
+    extractionStatus: 'confirmed',
+    extractionStatusMeaning: 'Checked.',
+  };
+  const assignments = { assignments: [{ title: 'Essay', calendarEvents: [event] }] };
+  const tools = { read_schedule: { events: [event], assignments }, read_assignments: assignments };
+  expect(withoutRepeats(tools)).toEqual({
+    read_schedule: {
+      events: [event],
+      assignments: { assignments: [{ title: 'Essay', calendarEvents: [{ id: 'a' }] }] },
+    },
+    read_assignments: { assignments: [{ title: 'Essay', calendarEvents: [{ id: 'a' }] }] },
   });
 });
 
