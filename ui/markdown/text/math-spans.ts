@@ -61,7 +61,7 @@ const longWord = /\p{L}{2,}/gu;
 /** Whether words stand side by side as in a sentence, and not as in `x for y`. */
 function isProse(text: string): boolean {
   if (/\\[a-z]/i.test(text)) return false;
-  const pairs = Array.from(text.matchAll(/(\p{L}{2,})[,;:.]?\s+(?=(\p{L}{2,}))/gu));
+  const pairs = Array.from(text.matchAll(/(?<!\p{L})(\p{L}{2,})(?!\p{L})[,;:.]?\s+(?=(\p{L}{2,}))/gu));
   return pairs.some(([, one = '', other = '']) => !isMathWord(one) || !isMathWord(other));
 }
 
