@@ -48,9 +48,10 @@ test('a deck is made while the student is away, reviewed, edited and exported, a
   await button(page.getByRole('alertdialog'), 'Delete card').click();
   await at('4 / 16');
   await expect.poll(() => panel.locator('section:focus').count()).toBe(1);
-  await button(page, 'Undo').last().click();
+  await button(page, 'Undo').last().focus();
+  await press('Enter');
   await at('4 / 17');
-  await press('Space', 'Space'); // the keys still reach the review
+  await expect.poll(() => panel.locator('section:focus').count()).toBe(1); // so its keys work
 
   const back = '첫 줄 "인용"\n$a < b$, 둘째 줄';
   await button(panel, 'Edit card').click();

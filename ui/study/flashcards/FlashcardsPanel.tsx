@@ -96,7 +96,7 @@ export function FlashcardsPanel(tool: ToolProps) {
   const body = useRef<HTMLDivElement>(null);
   const { actions, dialogs } = useDeckActions(store, tool, body);
   useEffect(() => store.enter(), [store]);
-  useFocusAfterChange(body, progress ? 'generating' : deck?.id);
+  useFocusAfterChange(body, progress ? 'generating' : deck && `${deck.id}:${deck.cards.length}`);
 
   function withoutCards() {
     if (progress) return <StudyWorkingIndicator label={progress} />;
