@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test, vi } from 'vitest';
-import type { AssistantScope } from '#contracts/assistant';
+import { type AssistantScope, assistantQuestionSchema } from '#contracts/assistant';
 import { latch } from '../../../test/latch.ts';
 import { openLocalBackend } from '../../../test/local-backend.ts';
 import { openSources } from '../../../test/open-sources.ts';
@@ -113,4 +113,9 @@ test('a damaged turn or title hides no conversation', async () => {
   database.setPreference('assistant-meta:semester:2026-fall', '{');
   await chat().ask('Sound');
   expect([titles(), assistant.history(chat()).length]).toEqual([['Sound', '2025 fall'], 1]);
+});
+
+test('what can’t be read in a pasted question becomes a space, and an empty one is refused', () => {
+  expect(assistantQuestionSchema.parse('What is\u0007 a\u0000pole?\ud800 ')).toBe('What is  a pole?');
+  expect(assistantQuestionSchema.safeParse('\u0007\u200b').success).toBe(false);
 });
