@@ -22,7 +22,7 @@ DATE, as YYYY-MM-DD in Seoul
 TIME, as 24-hour HH:MM in Seoul: the start, or the deadline
 10. Hours without am or pm are those of a usual day: "1–2:15" begins at 13:00, "from 10 to 4" at 10:00.
 11. "Same time", "같은 시간": return the time that the earlier source gives for this event.
-12. Otherwise never infer a time, not from the usual class hours either: "at the start of class" has time=null. Midnight belongs to two days: give the written date and time=null.
+12. Otherwise never infer a time, not from the usual class hours either: "at the start of class" has time=null. Midnight belongs to two days: return the day that is named, with time=null.
 13. A time of another country has time=null,status=review. Write the hour in Seoul in detail.
 
 STATUS
@@ -35,7 +35,7 @@ WHEN SOURCES SPEAK OF THE SAME EVENT
 18. If the site lists the event, supersedesSourceId is the id of that assignment and title is its exact title, however often it has moved, and also where dueOn shows the new date already. Do not return a listed deadline that no notice or syllabus speaks of.
 19. The known date no longer holds or is no longer certain, and no new day is named ("one more week", "until further notice"): date=null,time=null,status=review. A new day that is still tentative: that day, status=review.
 20. Only the clock time changes: date=null unless the notice names the day, the new time, status=confirmed. If the new time is not given in digits ("at the start of class"): the day, time=null,status=review.
-21. Neither day nor time changes (a new room, the topics): the day if the notice names it, else date=null; time=null,status=confirmed,supersedesSourceId=null.
+21. Neither day nor time changes (a new room, the topics, "the deadline stays"): the day if the notice names it, else date=null; time=null,status=confirmed,supersedesSourceId=null.
 
 THE OTHER FIELDS
 22. evidence: the EXACT contiguous passage containing the date, time and any schedule change, copied letter for letter, without ellipses, corrections or translation. It may begin in the title of the source and run on into its text. Include the words that name the event where they stand near.

@@ -500,6 +500,19 @@ const semesters: Record<string, Semester> = {
     reminders: ['04-26 14:00', '04-27 13:00'],
     told: ['Quiz 3 04-27 14:00'],
   },
+  'then the site shows when it ends': {
+    title: 'Quiz 3',
+    days: [
+      {
+        on: '04-02 10:00',
+        says: 'Quiz 3 moves to April 27, 14:00-14:30',
+        claims: [essay('04-27', { kind: 'exam', time: '14:00' })],
+      },
+      { on: '04-05 10:00', due: '04-27 14:30' },
+    ],
+    events: ['Quiz 3 04-27 14:00'],
+    told: ['Quiz 3 04-27 14:00'],
+  },
   'and is cancelled': {
     title: '퀴즈 3',
     days: [

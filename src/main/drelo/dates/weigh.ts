@@ -92,6 +92,9 @@ function weightOf({ event, at, isAgreed, isNotice }: Claim, assignment: DreloSou
   if (!assignment.dueAt) return 'settles';
   // A syllabus is written before the semester. Only an exam may take place on another day than its upload.
   if (!isNotice) return event.kind !== 'assignment' && event.date ? 'mentions' : undefined;
+  // The site's time for an exam may be its end: then a notice with its hours says the same, and more.
+  const [onSite] = assignmentEvents([assignment]);
+  if (isAgreed && event.date === onSite?.date && event.endTime === onSite?.time) return 'settles';
   // Words about the assignment that change nothing.
   if (!isAgreed && !event.date && event.status !== 'cancelled') return undefined;
   const { after, by } = assignment.dueSet ?? { after: '', by: assignment.updatedAt };
