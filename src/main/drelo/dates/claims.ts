@@ -13,7 +13,7 @@ import {
 } from './clock-times.ts';
 import { isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
 import { isNamed } from './naming.ts';
-import { type NearbyDay, nearbyDays } from './nearby-days.ts';
+import { type NearbyDay, nearbyDays, withDatesInFull } from './nearby-days.ts';
 import {
   dateInEvidence,
   daysNamedWith,
@@ -91,7 +91,7 @@ function forEachClass(claims: Claim[], sources: Map<string, DreloSource>): Claim
     const { date, kind, status, sourceId, evidence } = claim.event;
     const source = sources.get(sourceId);
     if (!source || !date || kind !== 'class' || status !== 'cancelled') return claim;
-    const days = daysNamedWith(date, standingWords(source, evidence), referenceYear(source, date));
+    const days = daysNamedWith(date, datedWords(source, evidence).dated, referenceYear(source, date));
     const others = days.map((day) => ({ ...claim, event: { ...claim.event, date: day } }));
     const missing = others.filter(({ event }) => !known.has(dayOf(event)));
     for (const { event } of missing) known.add(dayOf(event));
@@ -99,34 +99,41 @@ function forEachClass(claims: Claim[], sources: Map<string, DreloSource>): Claim
   });
 }
 
-/** What the quote of an event makes of its date. */
-type Proof = 'proven' | 'possible' | 'denied';
+/** The quote as it stands, with its dates in full, and the days that it names without their month. */
+function datedWords(source: DreloSource, evidence: string) {
+  const words = standingWords(source, evidence);
+  const written = isoTime(source.updatedAt);
+  const day = written && seoulDate(written);
+  const days = day ? nearbyDays(words, day, referenceYear(source, day)) : [];
+  // A weekday in a syllabus is that of any week.
+  return { words, days, dated: source.kind === 'announcement' ? withDatesInFull(words, days) : words };
+}
 
-function proofOfDate(candidate: Candidate, source: DreloSource, words: string): Proof {
+type DatedWords = ReturnType<typeof datedWords>;
+
+function proofOfDate(candidate: Candidate, source: DreloSource, { dated, days }: DatedWords) {
   const { date, status, evidence } = candidate;
   if (!date || !validDate(date)) return 'denied';
   const year = referenceYear(source, date);
+  const counts = (around: Surroundings) => !isDeniedOn(around, candidate);
   // "No class on April 20" is what proves a cancellation.
-  const counts = (around: Surroundings) => status === 'cancelled' || !isDeniedOn(around, candidate);
-  const isWritten =
+  const isProven =
     status === 'cancelled'
-      ? daysNamedWith(date, words, year).length > 0
-      : dateInEvidence(date, words, year, counts);
-  if (isWritten) return 'proven';
-  const written = isoTime(source.updatedAt);
-  const days = written ? nearbyDays(words, seoulDate(written), year) : [];
-  const meant = days.filter(({ dates, around }) => dates.includes(date) && counts(around));
-  if (meant.some(({ dates }) => dates.length === 1) && source.kind === 'announcement') return 'proven';
-  const isLike = ({ number }: NearbyDay) => number === Number(date.slice(8));
+      ? daysNamedWith(date, dated, year).length > 0
+      : dateInEvidence(date, dated, year, counts);
+  if (isProven) return 'proven';
+  const mayMean = ({ dates, number, around }: NearbyDay) =>
+    (dates.includes(date) || number === Number(date.slice(8))) && counts(around);
   const isOpen = days.length === 0 && !namesAnyDate(evidence);
-  return meant.length > 0 || days.some(isLike) || isOpen ? 'possible' : 'denied';
+  return isOpen || days.some(mayMean) ? 'possible' : 'denied';
 }
 
 /** The event as far as its quote proves it. A date that the quote leaves open is shown for review. */
 function provenEvent(candidate: Candidate, source: DreloSource): Pick<Claim, 'event' | 'unproven'> {
   const { key, kind, evidence, detail, status } = candidate;
-  const words = standingWords(source, evidence);
-  const proof = proofOfDate(candidate, source, words);
+  const quote = datedWords(source, evidence);
+  const { words, dated } = quote;
+  const proof = proofOfDate(candidate, source, quote);
   const date = proof === 'denied' ? null : candidate.date;
   const clocks = timesInDigits(withoutDeniedTimes(words));
   const ranges = calendarRanges(clocks);
@@ -134,7 +141,7 @@ function provenEvent(candidate: Candidate, source: DreloSource): Pick<Claim, 'ev
   const showsTime = (time: string) => !isForeign && timeInEvidence(time, clocks, ranges);
   const time = candidate.time && showsTime(candidate.time) ? candidate.time : null;
   const isTimeProven = time === candidate.time;
-  const isCertain = status === 'cancelled' || (!isForeign && !isInDoubt(date, words, source));
+  const isCertain = status === 'cancelled' || (!isForeign && !isInDoubt(date, dated, source));
   const isDateProven = !candidate.date || proof === 'proven';
   const stands = isDateProven && isTimeProven && isCertain;
   const endTime = time && kind !== 'assignment' && endOf(time, ranges);

@@ -3,7 +3,7 @@
  * which it was written tells which date is meant.
  */
 import { matchesOf } from './matches.ts';
-import { type Surroundings, surroundingsOf, weekdayName, withoutDates } from './quotes.ts';
+import { isListed, type Surroundings, surroundingsOf, weekdayName, withoutDates } from './quotes.ts';
 
 export interface NearbyDay {
   /** Several where the words leave it open. */
@@ -11,16 +11,26 @@ export interface NearbyDay {
   /** The day of the month, where it is named. */
   number?: number;
   around: Surroundings;
+  /** Its place in the quote. */
+  start: number;
+  end: number;
 }
 
 const DAY_MS = 86_400_000;
 const WEEKDAYS = ['mon', 'tue', 'wed', 'thu', 'fri', 'sat', 'sun'];
 const KOREAN_WEEKDAYS = '월화수목금토일';
 
-const weekday = `${weekdayName}(?!s)`;
-const besideNumber = String.raw`(?:(?:mon|tue|wed|thu|fri|sat|sun)(?:[a-z]*day)?\b|[${KOREAN_WEEKDAYS}](?:요일|(?=[\s)])))`;
+const koreanDay = `[${KOREAN_WEEKDAYS}]`;
+const listed = String.raw`${koreanDay}(?=\s?[·,/]\s?${koreanDay}(?:요일|(?![가-힣])))|(?<=${koreanDay}\s?[·,/]\s?)${koreanDay}(?![가-힣])`;
+const weekday = `(?:${weekdayName}(?!s)|${listed})`;
+const besideNumber = String.raw`(?:(?:mon|tue|wed|thu|fri|sat|sun)(?:[a-z]*day)?\b|${koreanDay}(?:요일|(?=[\s)])))`;
+// Behind "the 3rd" in "the 3rd floor" stands a noun, behind a day none.
+const besideDay =
+  'mon|tue|wed|thu|fri|sat|sun|is|are|was|will|at|in|on|and|or|to|until|till|through|from|for|instead|as|we|you|i|they|please|because|since|before|after|by|between|with|not|but|now|so|of|next';
+const englishDay = String.raw`\d\d?(?:st|nd|rd|th)\b(?!\s+(?!(?:${besideDay})(?:[a-z]*day)?\b)[a-z])`;
 // "3일 동안" and "3일 전까지" count days, and name none.
-const day = String.raw`(?<![\d.:/])(?:\d\d?(?:st|nd|rd|th)\b|\d\d?일(?!\s*(?:간|동안|이내|안에|전|뒤|후|째|차|정도|만에)))`;
+const koreanDate = String.raw`\d\d?(?:일(?!\s*(?:간|동안|이내|안에|전|뒤|후|째|차|정도|만에))|(?=\s?\(${koreanDay}\)))`;
+const day = String.raw`(?<![\d.:/])(?:${englishDay}|${koreanDate})`;
 const namedDay = new RegExp(
   [
     String.raw`(?<first>${weekday})[\s,(]{1,3}(?:the\s+)?(?<second>${day})`,
@@ -81,25 +91,40 @@ function datesOfNumber(wanted: number, written: number, around: Surroundings, mo
 /** `written` is the day of the notice, and `year` the one that its dates mean. */
 export function nearbyDays(quote: string, written: string, year: number): NearbyDay[] {
   const { words, months } = withoutDates(quote, year);
-  const from = Date.parse(written);
-  return matchesOf(namedDay, words).flatMap(({ 0: text, index, groups = {} }): NearbyDay | [] => {
-    const around = surroundingsOf(words, index, index + text.length);
+  let last: NearbyDay | undefined;
+  return matchesOf(namedDay, words).flatMap(({ 0: text, index: start, groups = {} }): NearbyDay | [] => {
+    const end = start + text.length;
+    // "Next Monday and Friday": the second comes after the first.
+    const isNext = last?.dates.length === 1 && isListed(words.slice(last.end, start));
+    const from = Date.parse((isNext && last?.dates[0]) || written);
+    const around = surroundingsOf(words, start, end);
     if (isNoDate(around)) return [];
+    const found = (times: number[], number?: number): NearbyDay => {
+      last = { dates: [...new Set(times.map(dateOf))], number, around, start, end };
+      return last;
+    };
     const { relative } = groups;
     if (relative) {
       const ahead = /모레|after/i.test(relative) ? 2 : Number(/내일|tomorrow/i.test(relative));
-      return { dates: [dateOf(from + ahead * DAY_MS)], around };
+      return found([from + ahead * DAY_MS]);
     }
     const named = weekdayNamed(groups.first ?? groups.beside ?? groups.alone);
     const number = Number.parseInt(groups.second ?? groups.number ?? '', 10) || undefined;
     const onWeekday = named === undefined ? [] : datesOfWeekday(named, from, around);
-    if (!number) return { dates: [...new Set(onWeekday.map(dateOf))], around };
+    if (!number) return found(onWeekday);
     const dates = datesOfNumber(number, from, around, months);
     // Where the weekday or the week is that of another day, one of them is a slip.
     const isSound = (time: number) =>
       (named === undefined || weekdayOf(time) === named) &&
       (named === undefined || weekNamed(around) === undefined || onWeekday.includes(time));
-    const all = dates.every(isSound) ? dates : [...dates, ...onWeekday];
-    return { dates: [...new Set(all.map(dateOf))], number, around };
+    return found(dates.every(isSound) ? dates : [...dates, ...onWeekday], number);
   });
 }
+
+/** "Moved to 2027-04-16" for "moved to Friday", where the words leave no other day. */
+export const withDatesInFull = (quote: string, days: readonly NearbyDay[]) =>
+  days.reduceRight(
+    (text, { dates: [date, other], start, end }) =>
+      date && !other ? `${text.slice(0, start)}${date}${text.slice(end)}` : text,
+    quote,
+  );

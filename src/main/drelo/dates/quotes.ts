@@ -51,6 +51,9 @@ const [listSign, rangeSign] = [
     ),
 ) as [RegExp, RegExp];
 
+/** Whether two days with these words between them are named in one breath. */
+export const isListed = (between: string) => listSign.test(between);
+
 /** What the site shows as struck out. A "~~" that only lengthens a friendly word has no letter behind it. */
 const struckOut = /~~(?=[^\s~])[^~]*(?:~[^~]+)*~~/g;
 
@@ -168,7 +171,7 @@ const blankWithWeekday = new RegExp(
   'gi',
 );
 
-/** The quote without the dates that it writes out and their weekdays, and the months (YYYY-MM) of these dates. */
+/** The quote with blanks for the dates that it writes out and their weekdays, and the months (YYYY-MM) of these. */
 export function withoutDates(quote: string, referenceYear: number) {
   const dates = datePatterns.flatMap((pattern) => daysWritten(pattern, quote, referenceYear));
   if (dates.length === 0) return { words: quote, months: [] };
@@ -177,7 +180,7 @@ export function withoutDates(quote: string, referenceYear: number) {
     quote,
   );
   const months = [...new Set(dates.map(({ date }) => date.slice(0, 7)))];
-  return { words: blanked.replace(blankWithWeekday, ' '), months };
+  return { words: blanked.replace(blankWithWeekday, (found) => ' '.repeat(found.length)), months };
 }
 
 export const namesAnyDate = (quote: string) =>
@@ -193,7 +196,7 @@ export function daysNamedWith(date: string, quote: string, referenceYear: number
   let last: WrittenDay | undefined;
   for (const day of days.sort((one, other) => one.start - other.start)) {
     const between = last && quote.slice(last.end, day.start);
-    if (last && between !== undefined && listSign.test(between)) {
+    if (last && between !== undefined && isListed(between)) {
       if (rangeSign.test(between)) rows.at(-1)?.push(...weekdaysBetween(last.date, day.date));
       rows.at(-1)?.push(day.date);
     } else rows.push([day.date]);

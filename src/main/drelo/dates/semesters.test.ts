@@ -711,6 +711,16 @@ const semesters: Record<string, Semester> = {
     ],
     events: [onSite, '휴강 04-13 x', '휴강 04-20 x', '휴강 04-27 x'],
   },
+  'a range of weekdays without class': {
+    days: [
+      {
+        on: '04-16 10:00',
+        says: '다음 주 월요일부터 수요일까지 휴강',
+        claims: [{ date: '04-20', key: 'no-class', title: '휴강', kind: 'class', status: 'cancelled' }],
+      },
+    ],
+    events: [onSite, ...['20', '21', '22'].map((day) => `휴강 04-${day} x`)],
+  },
   'a range of days without class': {
     days: [
       {

@@ -3,6 +3,7 @@ import type { DreloSource } from '#contracts/drelo';
 import { announcement } from '../../../../test/course-records.ts';
 import { timeInEvidence, timesInDigits } from './clock-times.ts';
 import { isSyllabusFile } from './extract.ts';
+import { nearbyDays } from './nearby-days.ts';
 import { dateInEvidence } from './quotes.ts';
 import type { Candidate } from './schemas.ts';
 import { verifyEvents } from './verify.ts';
@@ -40,6 +41,38 @@ test.each([
   ['13/15 or 3/150', false],
 ])('"%s" shows 15 March 2026: %s', (quote, shows) => {
   expect(dateInEvidence('2026-03-15', quote, 2026)).toBe(shows);
+});
+
+test.each([
+  ['due by the 21st', ['04-21']],
+  ['on the 14th', ['05-14']],
+  ['13일 일요일 아니고 21일 화요일', ['05-13|04-19', '04-21']],
+  ['by Sunday night', ['04-19']],
+  ['Friday, 5 pm', ['04-17']],
+  ['this Friday', ['04-17']],
+  ['next Friday', ['04-17|04-24']],
+  ['next Monday', ['04-20']],
+  ['Tuesday next week', ['04-21']],
+  ['next week on Thursday', ['04-23']],
+  ['next Monday, Wednesday and Friday', ['04-20', '04-22', '04-24']],
+  ['Wednesday the 22nd', ['04-22']],
+  ['내일까지, 모레부터', ['04-17', '04-18']],
+  ['이번주 금요일', ['04-17']],
+  ['다음 주 금요일', ['04-24']],
+  ['다음주 월요일부터 금요일까지', ['04-20', '04-24']],
+  ['다음 주 월·수 휴강', ['04-20', '04-22']],
+  ['차주 화요일', ['04-21']],
+  ['오는 금요일(17일)', ['04-17']],
+  ['28일(화) 수업', ['04-28']],
+  ['28(화)까지', ['04-28']],
+  ['다음 달 3일', ['05-03']],
+  ['이달 28일', ['04-28']],
+  ['every Friday, last Friday, 매주 금요일, 3일 동안, 2일 전까지', []],
+  ['Wednesday, April 22 and 4월 22일(수)', []],
+  ['on the 3rd floor, the 2nd paper', []],
+])('on Thursday, 16 April, "%s" means %j', (quote, dates) => {
+  const found = nearbyDays(quote, '2026-04-16', 2026).map((day) => day.dates.map((date) => date.slice(5)));
+  expect(found.map((each) => each.join('|'))).toEqual(dates);
 });
 
 const everyQuarter = Array.from({ length: 96 }, (_, index) =>
