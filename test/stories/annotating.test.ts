@@ -237,9 +237,12 @@ test('two documents in tabs, changed in the middle of a stroke: both keep their 
   await first.open();
   await page.locator('[aria-label="Recent files"] a:not([aria-current])').click();
   await otherTab.click();
+  /** Each document has tools of its own: they tell when it has taken the other's place. */
   const arriveAt = async ({ id }: typeof first) => {
     await page.waitForURL(new RegExp(id));
-    await page.getByRole('button', { name: 'Select', exact: true, pressed: true }).waitFor();
+    await page
+      .locator('[data-pdf-dock]:not([data-seen])')
+      .evaluate((dock) => dock.toggleAttribute('data-seen', true));
   };
   await arriveAt(first);
 
