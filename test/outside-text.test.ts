@@ -167,8 +167,11 @@ const units = [
   .join('')
   .split('¦');
 
-/** Several times what a quiet machine takes, and far less than any pattern that searches a text again and again. */
-const LIMIT_MS = 600;
+/**
+ * Far above what a quiet machine takes, since a busy one is several times slower. A pattern that searches a text again
+ * and again takes many seconds.
+ */
+const LIMIT_MS = 1500;
 
 /** Of the processor alone: the machine may be busy with other things. */
 function timeOf(read: (text: string) => unknown, text: string): number {
