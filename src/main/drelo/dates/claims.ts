@@ -1,29 +1,11 @@
 // What single sources say, as far as their quotes prove it.
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
 import { normalized } from '#shared/plain-words';
-import { seoulDate } from '#shared/seoul';
 import { digest } from '../../local/digest.ts';
-import { isoTime } from '../source.ts';
-import {
-  type ClockRange,
-  calendarRanges,
-  namesAnyTime,
-  timeInEvidence,
-  timesInDigits,
-} from './clock-times.ts';
-import { isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
+import { isDoubted } from './denials.ts';
 import { isNamed } from './naming.ts';
-import { type NearbyDay, nearbyDays, withDatesInFull } from './nearby-days.ts';
-import {
-  dateInEvidence,
-  daysNamedWith,
-  namesAnyDate,
-  quoted,
-  referenceYear,
-  type Surroundings,
-  standingWords,
-  validDate,
-} from './quotes.ts';
+import { datedWords, proofOf, type Unproven } from './proof.ts';
+import { daysNamedWith, quoted, referenceYear } from './quotes.ts';
 import type { Candidate } from './schemas.ts';
 
 /** One event as one source tells it. */
@@ -39,8 +21,7 @@ export interface Claim {
   isNotice: boolean;
   /** It gives no date and leaves the known one as it is: a new room, another hour. */
   keepsDate: boolean;
-  /** What the model says without proof ("same time"). The event is settled where an earlier source says it too. */
-  unproven?: { date?: string; time?: string };
+  unproven?: Unproven;
 }
 
 export const eventId = (courseId: string, key: string) => `event:${courseId}:${digest(key).slice(0, 20)}`;
@@ -99,98 +80,32 @@ function forEachClass(claims: Claim[], sources: Map<string, DreloSource>): Claim
   });
 }
 
-/** The quote as it stands, with its dates in full, and the days that it names without their month. */
-function datedWords(source: DreloSource, evidence: string) {
-  const words = standingWords(source, evidence);
-  const written = isoTime(source.updatedAt);
-  const day = written && seoulDate(written);
-  const days = day ? nearbyDays(words, day, referenceYear(source, day)) : [];
-  // A weekday in a syllabus is that of any week.
-  return { words, days, dated: source.kind === 'announcement' ? withDatesInFull(words, days) : words };
-}
-
-type DatedWords = ReturnType<typeof datedWords>;
-
-function proofOfDate(candidate: Candidate, source: DreloSource, { dated, days }: DatedWords) {
-  const { date, status, evidence } = candidate;
-  if (!date || !validDate(date)) return 'denied';
-  const year = referenceYear(source, date);
-  const counts = (around: Surroundings) => !isDeniedOn(around, candidate);
-  // "No class on April 20" is what proves a cancellation.
-  const isProven =
-    status === 'cancelled'
-      ? daysNamedWith(date, dated, year).length > 0
-      : dateInEvidence(date, dated, year, counts);
-  if (isProven) return 'proven';
-  const mayMean = ({ dates, number, around }: NearbyDay) =>
-    (dates.includes(date) || number === Number(date.slice(8))) && counts(around);
-  const isOpen = days.length === 0 && !namesAnyDate(evidence);
-  return isOpen || days.some(mayMean) ? 'possible' : 'denied';
-}
-
 /** The event as far as its quote proves it. A date that the quote leaves open is shown for review. */
 function provenEvent(candidate: Candidate, source: DreloSource): Pick<Claim, 'event' | 'unproven'> {
   const { key, kind, evidence, detail, status } = candidate;
-  const quote = datedWords(source, evidence);
-  const { words, dated } = quote;
-  const proof = proofOfDate(candidate, source, quote);
-  const date = proof === 'denied' ? null : candidate.date;
-  const clocks = timesInDigits(withoutDeniedTimes(words));
-  const ranges = calendarRanges(clocks);
-  const isForeign = isForeignTime(words);
-  const showsTime = (time: string) => !isForeign && timeInEvidence(time, clocks, ranges);
-  const time = candidate.time && showsTime(candidate.time) ? candidate.time : null;
-  const isTimeProven = time === candidate.time;
-  const isCertain = status === 'cancelled' || (!isForeign && !isInDoubt(date, dated, source));
-  const isDateProven = !candidate.date || proof === 'proven';
-  const stands = isDateProven && isTimeProven && isCertain;
-  const endTime = time && kind !== 'assignment' && endOf(time, ranges);
-  const mayBeKnown = status === 'confirmed' && isCertain && date && (isTimeProven || !namesAnyTime(clocks));
-  return {
-    event: {
-      id: eventId(source.courseId, key),
-      courseId: source.courseId,
-      sourceId: source.id,
-      title: titleOf(candidate),
-      date,
-      time,
-      ...(endTime && { endTime }),
-      kind,
-      status: stands && (date || status === 'cancelled') ? status : 'review',
-      evidence,
-      detail,
-      supersedesSourceId: null,
-    },
-    ...(mayBeKnown &&
-      !stands && {
-        unproven: {
-          ...(!isDateProven && { date }),
-          ...(!isTimeProven && candidate.time && { time: candidate.time }),
-        },
-      }),
+  const { date, time, endTime, isProven, isCertain, unproven } = proofOf(candidate, source);
+  const stands = isProven && isCertain && (date || status === 'cancelled');
+  const event: DreloEvent = {
+    id: eventId(source.courseId, key),
+    courseId: source.courseId,
+    sourceId: source.id,
+    title: titleOf(candidate),
+    date,
+    time,
+    ...(endTime && { endTime }),
+    kind,
+    status: stands ? status : 'review',
+    evidence,
+    detail,
+    supersedesSourceId: null,
   };
+  return { event, unproven: isCertain && !isProven && status === 'confirmed' ? unproven : undefined };
 }
 
-/** Not where another date is in doubt: "The midterm is on April 22, the final tentatively on June 15." */
-function isInDoubt(date: string | null, words: string, source: DreloSource): boolean {
-  if (!isDoubted(words)) return false;
-  const concerns = (sentence: string) =>
-    !date || !namesAnyDate(sentence) || dateInEvidence(date, sentence, referenceYear(source, date));
-  return words
-    .split(/(?<=[.!?])\s+(?=\p{L})|\n+/u)
-    .some((sentence) => isDoubted(sentence) && concerns(sentence));
-}
-
-const saysNoClass = /no (?:class|lecture)|cancel|휴강|취소|없|쉬|쉽/i;
+const saysNoClass = /\bno\b|cancel|휴강|취소|없|쉬|쉽/i;
 
 /** A student must never take a cancelled class for one that takes place. */
 function titleOf({ title, kind, status, evidence }: Candidate): string {
   if (kind !== 'class' || status !== 'cancelled' || saysNoClass.test(title)) return title;
   return `${/[가-힣]/.test(evidence) ? '휴강' : 'No class'}: ${title}`;
-}
-
-/** Undefined when the quote names several ends for this start. */
-function endOf(time: string, ranges: ClockRange[]): string | undefined {
-  const ends = ranges.filter(({ start, end }) => start === time && end > time).map(({ end }) => end);
-  return ends.every((end) => end === ends[0]) ? ends[0] : undefined;
 }

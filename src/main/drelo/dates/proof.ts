@@ -1,0 +1,113 @@
+// What the quote of an event proves of its date and time.
+import type { DreloSource } from '#contracts/drelo';
+import { seoulDate } from '#shared/seoul';
+import { isoTime } from '../source.ts';
+import {
+  type ClockRange,
+  calendarRanges,
+  namesAnyTime,
+  timeInEvidence,
+  timesInDigits,
+} from './clock-times.ts';
+import { isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
+import { type NearbyDay, nearbyDays, withDatesInFull } from './nearby-days.ts';
+import {
+  dateInEvidence,
+  daysNamedWith,
+  namesAnyDate,
+  referenceYear,
+  type Surroundings,
+  standingWords,
+  validDate,
+} from './quotes.ts';
+import type { Candidate } from './schemas.ts';
+
+/** What the model says beyond the quote ("same time"). It is certain where an earlier source says it too. */
+export interface Unproven {
+  date?: string;
+  time?: string;
+}
+
+interface Proof {
+  /** Also one that the quote leaves open. Null where the quote speaks of other days. */
+  date: string | null;
+  time: string | null;
+  endTime?: string;
+  /** The quote proves all that the model says of date and time. */
+  isProven: boolean;
+  /** The quote takes nothing back. */
+  isCertain: boolean;
+  /** Undefined where the quote speaks of another date or time. */
+  unproven?: Unproven;
+}
+
+export function proofOf(candidate: Candidate, source: DreloSource): Proof {
+  const { kind, evidence, status } = candidate;
+  const quote = datedWords(source, evidence);
+  const ofDate = proofOfDate(candidate, source, quote);
+  const date = ofDate === 'denied' ? null : candidate.date;
+  const clocks = timesInDigits(withoutDeniedTimes(quote.words));
+  const ranges = calendarRanges(clocks);
+  const isForeign = isForeignTime(quote.words);
+  const showsTime = candidate.time && !isForeign && timeInEvidence(candidate.time, clocks, ranges);
+  const time = showsTime ? candidate.time : null;
+  const openDate = ofDate === 'possible' && date;
+  const openTime = time !== candidate.time && !namesAnyTime(clocks) && candidate.time;
+  const isTimeOpen = time === candidate.time || openTime;
+  return {
+    date,
+    time,
+    endTime: time && kind !== 'assignment' ? endOf(time, ranges) : undefined,
+    isProven: time === candidate.time && (!candidate.date || ofDate === 'proven'),
+    isCertain: status === 'cancelled' || (!isForeign && !isInDoubt(date, quote.dated, source)),
+    ...(date &&
+      isTimeOpen && {
+        unproven: { ...(openDate && { date: openDate }), ...(openTime && { time: openTime }) },
+      }),
+  };
+}
+
+/** The quote as it stands, with its dates in full, and the days that it names without their month. */
+export function datedWords(source: DreloSource, evidence: string) {
+  const words = standingWords(source, evidence);
+  const written = isoTime(source.updatedAt);
+  const day = written && seoulDate(written);
+  const days = day ? nearbyDays(words, day, referenceYear(source, day)) : [];
+  // A weekday in a syllabus is that of any week.
+  return { words, days, dated: source.kind === 'announcement' ? withDatesInFull(words, days) : words };
+}
+
+type DatedWords = ReturnType<typeof datedWords>;
+
+function proofOfDate(candidate: Candidate, source: DreloSource, { dated, days }: DatedWords) {
+  const { date, status, evidence } = candidate;
+  if (!date || !validDate(date)) return 'denied';
+  const year = referenceYear(source, date);
+  const counts = (around: Surroundings) => !isDeniedOn(around, candidate);
+  // "No class on April 20" is what proves a cancellation.
+  const isProven =
+    status === 'cancelled'
+      ? daysNamedWith(date, dated, year).length > 0
+      : dateInEvidence(date, dated, year, counts);
+  if (isProven) return 'proven';
+  const mayMean = ({ dates, number, around }: NearbyDay) =>
+    (dates.includes(date) || number === Number(date.slice(8))) && counts(around);
+  const isOpen = days.length === 0 && !namesAnyDate(evidence);
+  return isOpen || days.some(mayMean) ? 'possible' : 'denied';
+}
+
+/** Not where another date is in doubt: "The midterm is on April 22, the final tentatively on June 15." */
+function isInDoubt(date: string | null, words: string, source: DreloSource): boolean {
+  if (!isDoubted(words)) return false;
+  const concerns = (sentence: string) =>
+    !date || !namesAnyDate(sentence) || dateInEvidence(date, sentence, referenceYear(source, date));
+  return words
+    .split(/(?<=[.!?])\s+(?=\p{L})|\n+/u)
+    .some((sentence) => isDoubted(sentence) && concerns(sentence));
+}
+
+/** Undefined when the quote names several ends for this start. */
+function endOf(time: string, ranges: ClockRange[]): string | undefined {
+  const ends = ranges.filter(({ start, end }) => start === time && end > time).map(({ end }) => end);
+  return ends.every((end) => end === ends[0]) ? ends[0] : undefined;
+}
