@@ -48,6 +48,9 @@ export function planCalendarSync(
     const course = courses.find(({ id }) => id === event.courseId);
     if (!course?.selected) continue;
     const key = digest(deadlineKey(event, sourceOf));
+    // Of the dates that a deadline in doubt may have, the earliest.
+    const other = items.get(key)?.date;
+    if (status === 'review' && date && other && other <= date) continue;
     const previous = links[key] ? [links[key]] : [];
     if (status === 'cancelled') {
       if (previous.length > 0) items.set(key, { key, date: null, timestamp: null, title: '', previous });

@@ -36,23 +36,16 @@ export function deadlineKey(event: DreloEvent, sourceOf: (id: string) => DreloSo
 }
 
 /**
- * The events to be reminded of and to write into a calendar. What is for review is left out, but a doubt takes no
- * deadline of the site from the student: until another date is settled, its own stays, or else the earliest named.
+ * The events to be reminded of and to write into a calendar: not what is for review, but a doubt takes no deadline of
+ * the site from the student. Until one of its dates is settled, each may hold.
  */
 export function standingEvents(
   events: readonly DreloEvent[],
   sourceOf: (id: string) => DreloSource | undefined,
 ): DreloEvent[] {
-  const isStanding = ({ status }: DreloEvent) => status !== 'review';
-  const deadlines = new Map<string, DreloEvent[]>();
-  for (const event of events) {
-    const key = deadlineKey(event, sourceOf);
-    if (event.date && key.startsWith('due:')) deadlines.set(key, [...(deadlines.get(key) ?? []), event]);
-  }
-  const inDoubt = [...deadlines.values()].flatMap((dates) => {
-    if (dates.some(isStanding)) return [];
-    const [earliest] = dates.toSorted((one, other) => ((one.date ?? '') < (other.date ?? '') ? -1 : 1));
-    return dates.find(isSiteDeadline) ?? earliest ?? [];
-  });
-  return events.filter((event) => isStanding(event) || inDoubt.includes(event));
+  const keyed = events.map((event) => ({ event, key: deadlineKey(event, sourceOf) }));
+  const isSettled = ({ event }: { event: DreloEvent }) => event.status !== 'review';
+  const settled = new Set(keyed.filter(isSettled).map(({ key }) => key));
+  const mayHold = (key: string) => key.startsWith('due:') && !settled.has(key);
+  return keyed.filter((each) => isSettled(each) || mayHold(each.key)).map(({ event }) => event);
 }

@@ -6,7 +6,7 @@ interface Name {
   parts: string[];
   words: string[];
   /** Each finds the number behind such a word: "problem set 6" isn't "problem set 7". */
-  numbered: { pattern: RegExp; number: string }[];
+  numbered: { pattern: RegExp; word: string; number: string }[];
 }
 
 const wordPattern = /\p{L}[\p{L}\p{M}]*|\d+/gu;
@@ -24,7 +24,7 @@ function nameOf(title: string): Name {
       String.raw`${before}\s*(?:#|no\.?)?\s*0*(\d+)(?![\d:/]|\.\d|\s*[월일시분])`,
       'gu',
     );
-    return [{ pattern, number: part }];
+    return [{ pattern, word: before, number: part }];
   });
   const words = parts.filter((part) => !isNumber(part));
   const telling = words.filter(isTelling);
@@ -42,12 +42,11 @@ function nameOfAssignment(assignment: DreloSource): Name {
 /** The words of the name that the text has. Undefined where it has fewer than half of them, or another number. */
 function sharedWords(text: string, { words, numbered }: Name): string[] | undefined {
   const shared = words.filter((word) => text.includes(word));
-  if (shared.length === 0) return undefined;
-  for (const { pattern, number } of numbered) {
+  for (const { pattern, word, number } of numbered) {
     const found = Array.from(text.matchAll(pattern), ([, digits]) => digits);
-    if (found.length > 0) return found.includes(number) ? [...shared, number] : undefined;
+    if (found.length > 0) return found.includes(number) ? [...new Set([...shared, word, number])] : undefined;
   }
-  return shared.length >= words.length / 2 ? shared : undefined;
+  return shared.length > 0 && shared.length >= words.length / 2 ? shared : undefined;
 }
 
 /**

@@ -296,7 +296,7 @@ const semesters: Record<string, Semester> = {
       { on: '04-05 10:00', rewrites: 'The essay is extended to April 23.', withoutModel: true },
     ],
     events: ['Essay 04-20 23:59 ?', 'Essay 04-22 ?'],
-    reminders: ['04-19 23:59', '04-20 22:59'],
+    reminders: ['04-19 23:59', '04-20 22:59', '04-21 09:00'],
     told: ['Essay 04-22'],
   },
   'a cancelled essay': {
@@ -343,6 +343,15 @@ const semesters: Record<string, Semester> = {
     days: [{ on: '04-02 10:00', says: '과제 4 마감은 4월 30일입니다', claims: [essay('04-30')] }],
     events: [`${graph} 04-20 23:59 ?`, `${graph} 04-30 ?`],
   },
+  'an assignment that notices call by a short name': {
+    title: 'HW2: Thevenin 등가회로',
+    days: [
+      { on: '04-13 10:00', says: 'HW2는 23일(목)까지 받겠습니다', claims: [essay('04-23')] },
+      { on: '04-13 10:00', says: 'HW2 제출 기한은 24일(금)입니다', claims: [essay('04-24')] },
+      { on: '04-14 10:00', says: 'HW2는 24일 금요일이 맞습니다', claims: [essay('04-24')] },
+    ],
+    events: ['HW2: Thevenin 등가회로 04-24'],
+  },
   'a notice with its own words for the assignment': {
     title: graph,
     days: [
@@ -384,7 +393,7 @@ const semesters: Record<string, Semester> = {
       {
         days: [{ on: '04-14 10:00', says, claims: [essay(date)] }],
         events: ['Essay 04-20 23:59 ?', `Essay ${date} ?`],
-        reminders: ['04-19 23:59', '04-20 22:59'],
+        reminders: ['04-19 23:59', '04-20 22:59', '04-23 09:00'],
         told: [],
       },
     ]),
