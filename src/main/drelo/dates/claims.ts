@@ -51,10 +51,11 @@ export function readClaims(candidates: readonly Candidate[], sources: readonly D
     const earlier = byId.get(supersedesSourceId ?? '');
     const namesake = byTitle.get(normalized(title));
     if (earlier && hasDeadline(earlier)) {
-      if (isNamed(earlier, title, `${source.title}\n${evidence}`, assignments)) {
-        return { ...claim, assignment: earlier, isAgreed: isNotice };
-      }
-      // A slip of the model must not move another assignment's deadline.
+      const notice = `${source.title}\n${evidence}`;
+      // A slip of the model must not move another assignment's deadline. Its title may still be right.
+      const isNamesake = namesake && isNamed(namesake, '', notice, assignments);
+      const named = isNamed(earlier, title, notice, assignments) ? earlier : isNamesake && namesake;
+      if (named) return { ...claim, assignment: named, isAgreed: isNotice };
       return { ...claim, event: { ...event, status: 'review' }, assignment: namesake };
     }
     const isChange = earlier?.courseId === source.courseId && earlier.updatedAt <= source.updatedAt;

@@ -517,10 +517,15 @@ const semesters: Record<string, Semester> = {
         says: 'Quiz 3 moves to April 27, 14:00-14:30',
         claims: [essay('04-27', { kind: 'exam', time: '14:00' })],
       },
-      { on: '04-05 10:00', due: '04-27 14:30' },
+      {
+        on: '04-05 10:00',
+        says: 'Quiz 3, once more: April 28, same hours',
+        claims: [essay('04-28', { kind: 'exam', time: '14:00' })],
+      },
+      { on: '04-06 10:00', due: '04-28 14:30' },
     ],
-    events: ['Quiz 3 04-27 14:00'],
-    told: ['Quiz 3 04-27 14:00'],
+    events: ['Quiz 3 04-28 14:00'],
+    told: ['Quiz 3 04-27 14:00', 'Quiz 3 04-28 14:00'],
   },
   'and is cancelled': {
     title: '퀴즈 3',

@@ -39,12 +39,18 @@ export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEv
     if (assignment && isAgreed) tied.set(event.id, assignment);
   }
   const inOrder = claims.toSorted((one, other) => one.at - other.at).map((claim) => withTie(claim, tied));
-  for (const claim of inOrder) {
-    const { event, assignment } = claim;
-    const isDeadline = assignment && !isOwnEvent(claim, assignment);
-    const subject = isDeadline ? assignment.id : event.id;
+  /** What notices have said before, also where the site has shown another date since. */
+  const said = new Map<string, DreloEvent[]>();
+  for (const each of inOrder) {
+    const { assignment } = each;
+    const isDeadline = assignment && !isOwnEvent(each, assignment);
+    const subject = isDeadline ? assignment.id : each.event.id;
     const known = stories.get(subject) ?? [];
     stories.set(subject, known);
+    const earlier = said.get(subject) ?? [];
+    const claim = withKnown(each, [...known.flatMap(({ events }) => events), ...earlier]);
+    const { event } = claim;
+    said.set(subject, [...earlier, event]);
     const weight = isDeadline ? weightOf(claim, assignment) : 'settles';
     if (!weight) continue;
     const isOfDay = ({ events: [first] }: Story) => first?.date === event.date;
@@ -68,13 +74,18 @@ function withTie(claim: Claim, tied: Map<string, DreloSource>): Claim {
   return isTied ? { ...claim, assignment, isAgreed: true } : claim;
 }
 
-/** "Same time", where the earlier source gives one. */
-function withKnown({ event, unproven }: Claim, known?: DreloEvent): DreloEvent {
-  const { date, time } = unproven ?? {};
-  const isKnown = known && unproven && (!date || date === known.date) && (!time || time === known.time);
-  if (!isKnown || known.status === 'cancelled') return event;
+/** "Same time", where an earlier source gives one. */
+function withKnown(claim: Claim, earlier: readonly DreloEvent[]): Claim {
+  const { event, unproven } = claim;
+  if (!unproven) return claim;
+  const { date, time } = unproven;
+  const known = earlier.findLast(
+    (each) => each.status !== 'cancelled' && (!date || date === each.date) && (!time || time === each.time),
+  );
+  if (!known) return claim;
   const endTime = time && event.kind !== 'assignment' && known.endTime;
-  return { ...event, time: time ?? event.time, ...(endTime && { endTime }), status: 'confirmed' };
+  const settled = { ...event, time: time ?? event.time, ...(endTime && { endTime }) };
+  return { ...claim, event: { ...settled, status: 'confirmed' } };
 }
 
 /** The site's date for an exam is often that of its upload: the exam on the same day has hours of its own. */
@@ -135,7 +146,7 @@ function told({ events, at }: Story, claim: Claim, weight: Weight): DreloEvent[]
   if (!known) return [claim.event];
   const isCancelled = claim.event.status === 'cancelled';
   const keepsDate = isCancelled || (claim.keepsDate && Boolean(claim.event.time));
-  const event = keepsDate ? onKnownDay(claim.event, known) : withKnown(claim, known);
+  const event = keepsDate ? onKnownDay(claim.event, known) : claim.event;
   if (!known.date && !isCancelled) return [event];
   if (!event.date && !isCancelled) {
     return [claim.keepsDate ? withNews(known, event) : inDoubt(known, event), ...rivals];
