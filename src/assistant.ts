@@ -70,7 +70,13 @@ export const assistantMaterialCoverage = z.discriminatedUnion('kind', [
     allContents,
   }),
   z.object({ kind: z.literal('all_saved'), titleFilter: z.optional(label), allContents }),
-  z.object({ kind: z.literal('exam'), exam: label, scopeOnly: z.optional(z.boolean()) }),
+  z.object({
+    kind: z.literal('exam'),
+    exam: label,
+    scopeOnly: z.optional(z.boolean()),
+    /** What may or may not belong to the exam, if that is the question. */
+    topic: z.optional(label),
+  }),
   z.object({
     kind: z.literal('literal_scan'),
     phrase: label,

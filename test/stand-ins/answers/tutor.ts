@@ -37,7 +37,7 @@ const searchTerms = (question: string) =>
   ) ?? question;
 
 const quoteRecord = ({ title, excerpt }: Evidence) =>
-  `**${quotable(title)}:** ${quotable(excerpt.replace(/^Saved deadline: (.{10})T(.{5}).*/, '$1 $2 ·'))}`;
+  `**${quotable(title)}:** ${quotable(excerpt.replace(/^Saved deadline: (.{16})/, '$1 ·'))}`;
 
 export function tutorStep({ text, language }: Asked) {
   const [input = '', ...labels] = text.split('\n');

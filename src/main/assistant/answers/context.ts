@@ -1,6 +1,8 @@
 // What every model call of a round is told about the evidence.
+
 import { discoveryMeaning } from '#core/prompts/assistant/records';
 import { followupToolGuide } from '#core/prompts/assistant/tools';
+import { withReadableDeadlines } from '#shared/deadline-text';
 import type { LocalFiles } from '../../local/files.ts';
 import type { AssistantReply } from '../parts.ts';
 import { discoveryHints, hintTitle, isSampleCut } from '../plan/index.ts';
@@ -67,6 +69,7 @@ export function withoutRepeats<Tools extends object>(tools: Tools): Tools {
   const told = new Set<unknown>();
   const isNew = (key: unknown) => !told.has(key) && told.add(key);
   function copy(value: unknown): unknown {
+    if (typeof value === 'string') return withReadableDeadlines(value);
     if (Array.isArray(value)) return value.map(copy);
     if (!(value instanceof Object)) return value;
     if (isEvent(value) && !isNew(value.id)) return { id: value.id };

@@ -3,6 +3,7 @@
 import * as z from 'zod';
 import type { AssistantCitation } from '#contracts/assistant';
 import { replaceLiterals } from '#shared/answer-literals';
+import { withReadableDeadlines } from '#shared/deadline-text';
 import { cutText } from '#shared/plain-words';
 import { appOrigin } from '../../platform/port.ts';
 import { CitationValidationError } from './error.ts';
@@ -55,7 +56,12 @@ const listed = <Item>(payload: unknown, name: string, item: z.ZodType<Item>): It
 export function createSourceRegistry(payloads: RecordPayloads = {}): SourceRegistry {
   const registry: SourceRegistry = new Map();
   const add = (id: string, prefix: string, title: string, url: string, text: string) =>
-    registry.set(id, { sourceId: prefix + id, title, url, excerpt: cutText(text, 0, EXCERPT_LENGTH) });
+    registry.set(id, {
+      sourceId: prefix + id,
+      title,
+      url,
+      excerpt: cutText(withReadableDeadlines(text), 0, EXCERPT_LENGTH),
+    });
   const addRecord = ({ sourceId, title, appUrl, description }: z.infer<typeof assignmentRecordSchema>) =>
     add(sourceId, '', title, appOrigin + appUrl, description);
 

@@ -9,7 +9,7 @@ import { report, stream } from '../progress.ts';
 import { readMarkedFiles } from '../saved-files.ts';
 import { type AssistantSource, withoutCopies } from '../sources/index.ts';
 import { type Evidence, type Outcome, queryOf, type Round, type Turn } from '../state.ts';
-import { type CoverageBatch, examCoverageBatches, materialCoverageBatches } from './batches.ts';
+import { type CoverageBatch, examCoverageBatches, materialCoverageBatches, topicBatch } from './batches.ts';
 import { chooseFiles } from './choice.ts';
 import { confirmExamScope } from './exam-scope.ts';
 import { literalMaterialAnswer } from './literal.ts';
@@ -40,7 +40,7 @@ export async function answerWithCoverage(
   if (coverage.kind !== 'exam') return answerFromFiles(turn, evidence, round, coverage);
   const exam = await confirmExamScope(turn, round, coverage.exam);
   if (coverage.scopeOnly || !exam.topics.length) return { answer: exam.answer };
-  stream(turn, exam.answer.text);
+  if (!coverage.topic) stream(turn, exam.answer.text);
   return answerFromFiles(turn, evidence, round, coverage, exam).catch((error) => {
     turn.signal.throwIfAborted();
     console.error('The topics of an exam could not be explained:', error);
@@ -73,15 +73,22 @@ async function answerFromFiles(
   if (coverage.kind === 'literal_scan') {
     const sources = await readContents(turn, round, coverage, files);
     const distinct = (named: AssistantSource[]) => withoutCopies(turn.parts, named, turn.signal);
-    return { answer: await literalMaterialAnswer(sources, coverage, turn.locale, distinct) };
+    const lecturesOnly = /\blectures?\b|강의/i.test(turn.question);
+    return {
+      answer: await literalMaterialAnswer(sources, { ...coverage, lecturesOnly }, turn.locale, distinct),
+    };
   }
 
   const material = await readMaterial(turn, round, coverage, choice);
   if ('answer' in material) return material;
   const { sources, isWhole, anchoredPages, bundles } = material;
-  const batches = exam
-    ? await examCoverageBatches(exam.topics, sources)
-    : materialCoverageBatches(sources, queryOf(turn, round.plan), isWhole, anchoredPages, bundles);
+  const asked = coverage.kind === 'exam' && coverage.topic;
+  const aboutTopic = exam && asked ? topicBatch(asked, exam.topics, sources) : undefined;
+  const batches = aboutTopic
+    ? [aboutTopic]
+    : exam
+      ? await examCoverageBatches(exam.topics, sources)
+      : materialCoverageBatches(sources, queryOf(turn, round.plan), isWhole, anchoredPages, bundles);
   if (round.tools.has('read_annotations')) await addMarks(turn, evidence, round, sources, batches);
   const written = await answerBatches(turn, evidence, round, { batches, material, selection });
   if (written === EXPAND) {
@@ -89,9 +96,12 @@ async function answerFromFiles(
     return { next: { plan: { ...round.plan, coverage: whole }, feedback: round.feedback } };
   }
 
+  // That the topic is covered or not is all that was asked.
+  if (aboutTopic && written.answers.length) return { answer: joinAssistantAnswers(written.answers) };
   const missingTopics = batches.flatMap(({ missing = [] }) => missing);
   // An exam is about its topics: that some file can't be read matters only if a topic goes without.
-  const gaps = [...choice.gaps, ...(exam ? missingTopics : material.gaps), ...written.gaps];
+  const unanswered = aboutTopic && asked ? [asked] : written.gaps;
+  const gaps = [...choice.gaps, ...(exam ? missingTopics : material.gaps), ...unanswered];
   const found = await oneAnswer(turn, written.answers, exam !== undefined);
   const answers = exam ? [exam.answer, ...found] : found;
   return { answer: joinWithGaps(turn, answers, limitations(turn, gaps, selectionGap)) };

@@ -3,6 +3,7 @@
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import { pagesIn } from '#shared/page-ranges';
 import { cutText } from '#shared/plain-words';
+import { foldLetters, phrasePattern } from '#shared/search';
 import {
   type AssistantSource,
   documentIdOf,
@@ -164,4 +165,35 @@ export async function examCoverageBatches(
       return { evidence, needs: treated.map(({ topic }) => topic), requiredIds: [], missing };
     });
   });
+}
+
+const MAX_PLACES = 24;
+
+/** Whether a topic belongs to an exam shows where it stands in the files that the exam covers. */
+export function topicBatch(
+  topic: string,
+  scope: ExamTopic[],
+  sources: AssistantSource[],
+): CoverageBatch | undefined {
+  const pattern = new RegExp(phrasePattern(topic), 'i');
+  const facts: string[] = [];
+  const places: Passage[] = [];
+  for (const assigned of scope.flatMap((one) => assignedPages(one, sources) ?? [])) {
+    const { file, ranges, isAssigned } = assigned;
+    const found = (file.pageTexts ?? []).filter(({ text }) => pattern.test(foldLetters(text)));
+    const pages = found.map(({ page }) => `${page}${isAssigned(page) ? '' : ' (not covered)'}`).join(', ');
+    const covered =
+      ranges.map(({ firstPage, lastPage }) => `${firstPage}-${lastPage}`).join(', ') || 'all pages';
+    facts.push(
+      `${file.title}: covered ${covered}; “${topic}” stands on ${pages ? `pages ${pages}` : 'no page'}`,
+    );
+    places.push(...wholePassages(file).filter(({ page }) => found.some((one) => one.page === page)));
+  }
+  if (!places.length) return undefined;
+  const statements = scope.map((one) => ({ source: one.source, excerpt: one.quote, position: 0, score: 1 }));
+  return {
+    evidence: [...statements, ...places.slice(0, MAX_PLACES)],
+    needs: [`Whether “${topic}” belongs to the exam. ${facts.join('. ')}.`],
+    requiredIds: [],
+  };
 }

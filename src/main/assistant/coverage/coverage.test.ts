@@ -255,6 +255,17 @@ describe('an exam', () => {
     expect(read).toEqual(expect.arrayContaining(Array.from({ length: 26 }, (_, index) => 16 + index)));
   });
 
+  test.each([
+    ['Laplace transform', /Laplace transform” stands on pages [\d, ()a-z]*not covered/],
+    ['Fourier series', /covered 16-41; “Fourier series” stands on pages/],
+  ])('is compared with the pages on which %j stands', async (topic, fact) => {
+    const { ask } = signals();
+    planFor({ kind: 'exam', exam: 'midterm', topic });
+    const { text } = await ask('Is that part of the midterm?');
+    expect(callsOf('passages')[0]?.input.requiredCoverage).toEqual([expect.stringMatching(fact)]);
+    expect(text).not.toContain('Confirmed exam coverage');
+  });
+
   test('keeps its topics when the model can’t be had for the rest', async () => {
     const { ask, shown } = signals();
     vi.spyOn(console, 'error').mockReturnValue();

@@ -75,7 +75,10 @@ describe('a phrase', () => {
   });
 
   const files = [
-    file('Scan', ['read', '']),
+    file('Scan', ['', '']),
+    { ...file('Cut', ['read']), contentTruncated: true as const },
+    file('Picture', ['a', 'b', '']),
+    file('A / Exams / Scan', ['', '']),
     file('One', ['spin']),
     file('Copy', ['spin']),
     file('Without', ['nothing']),
@@ -84,9 +87,14 @@ describe('a phrase', () => {
 
   test('is counted once in identical files, and a file that wasn’t read to its end is named', async () => {
     expect(
-      await literalMaterialAnswer(files, { phrase: 'spin', operation: 'count' }, 'en', distinct),
+      await literalMaterialAnswer(
+        files,
+        { phrase: 'spin', operation: 'count', lecturesOnly: true },
+        'en',
+        distinct,
+      ),
     ).toMatchObject({
-      text: 'I found at least 1 distinct saved file containing “spin”.\n- One [1]\nI couldn’t verify this material or coverage: Scan.',
+      text: 'I found at least 1 distinct saved file containing “spin”.\n- One [1]\nI couldn’t verify this material or coverage: Cut.\n1 scan can’t be searched: Scan.',
       assistantEvidence: 'partial',
     });
   });

@@ -38,7 +38,7 @@ function normalizeCoverage({ coverage, intent }: Members): unknown {
   if (kind === 'clarify' && isOneOf(intent, 'official', 'personal')) return undefined;
   if ((isEmpty(kind) || kind === 'none') && Object.values(details).every(isEmpty)) return undefined;
   const isLeftOpen = (name: string) =>
-    isOneOf(name, 'titleFilter', 'printedPage', 'sourceIds', 'count') && isEmpty(coverage[name]);
+    isOneOf(name, 'titleFilter', 'printedPage', 'sourceIds', 'count', 'topic') && isEmpty(coverage[name]);
   return Object.fromEntries(Object.entries(coverage).filter(([name]) => !isLeftOpen(name)));
 }
 

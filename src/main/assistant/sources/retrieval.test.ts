@@ -28,6 +28,7 @@ test.each([
   ['기댓값이 뭐야?', '분산', '기댓값은 평균이다'],
   ['열과 일의 차이', '열심히', '일은 힘이 한 것이다'],
   ['What are deadlocks?', 'Threads', 'A deadlock is a cycle'],
+  ['How many channels has a T-3 line?', 'A rate of T-30', 'Rates of T-1 and T-3'],
   ['IP가 뭐야?', 'Multiple descriptions', 'The IP of a host'],
   ['convolution을 설명해 줘', 'Sampling', 'Convolution flips a signal'],
   ['스레드들의 차이', '스택', '스레드는 자원을 나눈다'],

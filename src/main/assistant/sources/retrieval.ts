@@ -78,21 +78,22 @@ export const stemOf = (word: string) => word.replace(ending, '').replace(/(?<=[a
 
 /** The words to look for, in the letters of a keyboard. */
 export function termsOf(question: string): string[] {
-  const words =
-    foldLetters(question)
-      .toLowerCase()
-      .match(/[\p{L}\p{N}]{2,}|[가-힣]/gu) ?? [];
+  const folded = foldLetters(question).toLowerCase();
+  const words = folded.match(/[\p{L}\p{N}]{2,}|[가-힣]/gu) ?? [];
   const terms = words.flatMap((word) => {
     // "힘이" may be "힘" with a particle, and "길이" is a word.
     const [, syllable] = /^([가-힣])(?:[은는이가을를의과와에랑]|이랑|하고|에서)$/.exec(word) ?? [];
     return syllable ? [word, syllable] : stemOf(word);
   });
-  return [...new Set(terms)].filter((term) => !stopWords.has(term));
+  // Their parts alone are too short to look for.
+  const names = folded.match(/(?<![\p{L}\p{N}])(?:[\p{L}\p{N}][-/.])+[\p{L}\p{N}](?![\p{L}\p{N}])/gu) ?? [];
+  return [...new Set([...terms, ...names])].filter((term) => !stopWords.has(term));
 }
 
 /** The shortest must stand as words: "핵" isn't found in "핵심", nor "OS" in "most". */
 function patternOf(term: string): string {
   if (/^[가-힣]$/.test(term)) return `(?<![가-힣])${term}(?=(?:${particle})(?![가-힣]))`;
+  if (/[-/.]/.test(term)) return `(?<![a-z\\d])${wordPattern(term)}(?![a-z\\d])`;
   return /^[a-z]{2}$/.test(term) ? `(?<![a-z])${term}(?=s?(?![a-z]))` : wordPattern(term);
 }
 

@@ -1,9 +1,10 @@
 import { Failure } from '#contracts/failures';
 import type { Row } from '#contracts/tables';
+import { withReadableDeadlines } from '#shared/deadline-text';
 import { urlsStandIn } from '#shared/known-links';
 import { pagesIn } from '#shared/page-ranges';
 import { cutText } from '#shared/plain-words';
-import { seoulIso } from '#shared/seoul';
+import { seoulDate, seoulTime } from '#shared/seoul';
 import {
   ANNOUNCEMENT_BONUS,
   type AssistantSource,
@@ -175,7 +176,11 @@ export class TutorSources {
         kind,
         title,
         url: recordUrl({ id, courseId }),
-        text: dueAt ? `Saved deadline: ${Date.parse(dueAt) ? seoulIso(dueAt) : dueAt}\n${text}` : text,
+        text: withReadableDeadlines(
+          dueAt
+            ? `Saved deadline: ${Date.parse(dueAt) ? `${seoulDate(dueAt)} ${seoulTime(dueAt)}` : dueAt}\n${text}`
+            : text,
+        ),
         updatedAt,
         dueAt,
         available,

@@ -116,7 +116,7 @@ describe('a question to the tutor', () => {
     });
     expect(calls()[3]?.input.feedback).toMatch(/It is the 5th\.$/);
     expect(calls()[3]?.input.evidence.slice(4)).toMatchObject([
-      { excerpt: 'Saved deadline: 2026-11-05T00:00:00+09:00\nBuild it' },
+      { excerpt: 'Saved deadline: 2026-11-05 00:00\nBuild it' },
     ]);
     expect(turn?.activity?.map(({ kind }) => kind)).toEqual([
       'planning',
