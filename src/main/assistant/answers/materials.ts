@@ -24,7 +24,8 @@ const readPassages = text(
   'Read passages from {count} saved files',
   '저장된 파일 {count}개에서 내용을 확인했어요',
 );
-const SEEN_HITS = 6;
+/** Drawing takes longer than all else that a search does, so the first pass draws only what it can't do without. */
+const SEEN_HITS = { first: 3, later: 6 };
 
 /** From the passages of the saved files that match the query best. */
 export async function draftFromMaterials(
@@ -84,7 +85,7 @@ export async function draftFromMaterials(
 /** What the best passages leave to their pages' pictures, such as an example below a title. */
 function drawPictures(turn: Turn, round: Round, hits: RetrievalHit[]): Promise<OriginalPageImage[]> {
   const pages = hits
-    .slice(0, SEEN_HITS)
+    .slice(0, round.number ? SEEN_HITS.later : SEEN_HITS.first)
     .filter(
       ({ source, page, score }) =>
         score > 0 && page && documentIdOf(source) && isPicture(textOn(source, page)),
