@@ -8,8 +8,9 @@ import { isListed, type Surroundings, surroundingsOf, weekdayName, withoutDates 
 export interface NearbyDay {
   /** Several where the words leave it open. */
   dates: string[];
-  /** The day of the month, where it is named. */
+  /** The day of the month or the weekday, where it is named. */
   number?: number;
+  weekday?: number;
   around: Surroundings;
   /** Its place in the quote. */
   start: number;
@@ -99,8 +100,8 @@ export function nearbyDays(quote: string, written: string, year: number): Nearby
     const from = Date.parse((isNext && last?.dates[0]) || written);
     const around = surroundingsOf(words, start, end);
     if (isNoDate(around)) return [];
-    const found = (times: number[], number?: number): NearbyDay => {
-      last = { dates: [...new Set(times.map(dateOf))], number, around, start, end };
+    const found = (times: number[], named?: { number?: number; weekday?: number }): NearbyDay => {
+      last = { dates: [...new Set(times.map(dateOf))], ...named, around, start, end };
       return last;
     };
     const { relative } = groups;
@@ -111,15 +112,19 @@ export function nearbyDays(quote: string, written: string, year: number): Nearby
     const named = weekdayNamed(groups.first ?? groups.beside ?? groups.alone);
     const number = Number.parseInt(groups.second ?? groups.number ?? '', 10) || undefined;
     const onWeekday = named === undefined ? [] : datesOfWeekday(named, from, around);
-    if (!number) return found(onWeekday);
+    if (!number) return found(onWeekday, { weekday: named });
     const dates = datesOfNumber(number, from, around, months);
     // Where the weekday or the week is that of another day, one of them is a slip.
     const isSound = (time: number) =>
       (named === undefined || weekdayOf(time) === named) &&
       (named === undefined || weekNamed(around) === undefined || onWeekday.includes(time));
-    return found(dates.every(isSound) ? dates : [...dates, ...onWeekday], number);
+    return found(dates.every(isSound) ? dates : [...dates, ...onWeekday], { number });
   });
 }
+
+/** Whether a date further away may be meant: "a day later, on Thursday" of a deadline in three weeks. */
+export const isLike = ({ dates, number, weekday }: NearbyDay, date: string) =>
+  dates.includes(date) || number === Number(date.slice(8)) || weekday === weekdayOf(Date.parse(date));
 
 /** "Moved to 2027-04-16" for "moved to Friday", where the words leave no other day. */
 export const withDatesInFull = (quote: string, days: readonly NearbyDay[]) =>

@@ -10,7 +10,7 @@ import {
   timesInDigits,
 } from './clock-times.ts';
 import { isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
-import { type NearbyDay, nearbyDays, withDatesInFull } from './nearby-days.ts';
+import { isLike, type NearbyDay, nearbyDays, withDatesInFull } from './nearby-days.ts';
 import {
   dateInEvidence,
   daysNamedWith,
@@ -90,8 +90,7 @@ function proofOfDate(candidate: Candidate, source: DreloSource, { dated, days }:
       ? daysNamedWith(date, dated, year).length > 0
       : dateInEvidence(date, dated, year, counts);
   if (isProven) return 'proven';
-  const mayMean = ({ dates, number, around }: NearbyDay) =>
-    (dates.includes(date) || number === Number(date.slice(8))) && counts(around);
+  const mayMean = (day: NearbyDay) => isLike(day, date) && counts(day.around);
   const isOpen = days.length === 0 && !namesAnyDate(evidence);
   return isOpen || days.some(mayMean) ? 'possible' : 'denied';
 }

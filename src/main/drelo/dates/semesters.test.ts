@@ -388,6 +388,7 @@ const semesters: Record<string, Semester> = {
       ['The essay is due next Friday', '04-24'],
       ['에세이는 24일 수요일까지입니다', '04-24'],
       ['You get a few more days for the essay', '04-24'],
+      ['에세이는 나흘 늦춰서 금요일까지 받을게요', '04-24'],
     ].map(([says, date = '']): [string, Semester] => [
       `"${says}" leaves the day open`,
       {
