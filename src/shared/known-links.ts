@@ -36,13 +36,15 @@ function* addressesIn(text: string): Generator<string> {
   for (const found of text.match(mailAddress) ?? []) yield `mailto:${found}`;
 }
 
-const addressStart = /(?<!\]\()(?:https?:\/\/|www\.)[!-~]*/g;
+const addressStart = /(?<!\]\()(?:https?:\/\/|www\.)[!-~]*|(?<![\w.+-])[\w.+-]+@[\w.-]+(?=[가-힣])/g;
 const koreanEnding =
   /(?:입니다|이에요|예요|이며|이고|이나|인데|이라는|라는|에서|으로|로|에|을|를|은|는|이|가|과|와|의|도|만|까지|부터){1,4}(?![가-힣])/y;
 
 /** Parts bare addresses from the Korean endings right behind them, which would become part of the link. */
 export const withSpacedEndings = (prose: string) =>
   prose.replace(addressStart, (address, at: number) => {
+    // No mail address goes on in Korean.
+    if (/^[^/]+@/.test(address)) return `${address} `;
     koreanEnding.lastIndex = at + address.length;
     return /[\w/]$/.test(address) && koreanEnding.test(prose) ? `${address} ` : address;
   });

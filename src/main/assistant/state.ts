@@ -85,7 +85,10 @@ export interface Evidence {
   /** As the models get them. */
   tools: {
     read_courses?: AssistantFacts;
-    read_schedule?: Omit<ReturnType<typeof assistantSchedule>, 'events'> & { events: object[] };
+    read_schedule?: Omit<ReturnType<typeof assistantSchedule>, 'events' | 'assignments'> & {
+      events: object[];
+      assignments?: object;
+    };
     read_assignments?: object;
     search_announcements?: ReturnType<typeof assistantAnnouncements>;
     find_files?: object;

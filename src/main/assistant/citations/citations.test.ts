@@ -211,6 +211,15 @@ test.each(['Week 9', 'signals and systems', '자료구조', '3'])(
   },
 );
 
+test('a mail address with a Korean ending behind it is the one of the evidence', () => {
+  const supplied = ['조교: feld@tarvel.example로 연락'];
+  const answer = 'feld@tarvel.example이에요. feld@tarvel.example로 보내세요.';
+  expect(formatAssistantCitations(answer, [], {}, supplied)).toContain('feld@tarvel.example 이에요');
+  expect(() => formatAssistantCitations('reed@tarvel.example이에요', [], {}, supplied)).toThrow(
+    'question: mailto:reed@tarvel.example',
+  );
+});
+
 test('only refused references get a second attempt, and only one', async () => {
   const { signal } = new AbortController();
   const failing = (error: Error) => () => {

@@ -77,8 +77,13 @@ export function formatAssistantCitations(
     return withoutUncheckedPages(numbered);
   }).trim();
 
-  if (supplied !== undefined && !urlsStandIn(answerUrls(shown), supplied)) {
-    refuse('The answer contains a link that stands in neither the evidence nor the question.');
+  if (supplied !== undefined) {
+    const unknown = answerUrls(shown).filter((url) => !urlsStandIn([url], supplied));
+    if (unknown.length) {
+      refuse(
+        `The answer contains a link that stands in neither the evidence nor the question: ${unknown.join(' ').slice(0, 300)}`,
+      );
+    }
   }
   if (citesAny || !citations.length) return shown;
   // On the line of a closing fence, the markers would keep it from closing.

@@ -19,6 +19,7 @@ const PASSAGE_LENGTH = 1800;
 const WHOLE_BATCH = { passages: 96, characters: 42_000, pictures: 12 };
 const FOCUSED_BATCH = { passages: 14, characters: Infinity, pictures: 12 };
 const TOPICS_PER_BATCH = 4;
+const STATEMENT_LENGTH = 4000;
 
 const TYPED_NOTES = 'Student typed notes, page ';
 const CUT_OFF = '[Text indexing stopped at size limit.]';
@@ -131,6 +132,14 @@ function cut(passages: Passage[], limit: typeof WHOLE_BATCH): Passage[][] {
   return batches.map(({ evidence }) => evidence);
 }
 
+/** The whole notice, which may also say what the exam leaves out; of a long one, the sentence on the topic. */
+const statementOf = ({ source, quote }: ExamTopic): Passage => ({
+  source,
+  excerpt: source.text.length <= STATEMENT_LENGTH ? source.text : quote,
+  position: 0,
+  score: 1,
+});
+
 /** The best three passages on a topic, and the pages that it assigns. */
 function passagesOn(topic: ExamTopic, sources: AssistantSource[]): Passage[] {
   const assigned = assignedPages(topic, sources);
@@ -149,7 +158,7 @@ export async function examCoverageBatches(
   const found: { topic: string; statement: Passage; hits: Passage[] }[] = [];
   for (const one of topics) {
     await nextTurn(); // each topic is a search of all the files
-    const statement = { source: one.source, excerpt: one.quote, position: 0, score: 1 };
+    const statement = statementOf(one);
     found.push({ topic: one.topic, statement, hits: passagesOn(one, sources) });
   }
   return Array.from({ length: Math.ceil(found.length / TOPICS_PER_BATCH) }).flatMap((_, index) => {
@@ -190,7 +199,7 @@ export function topicBatch(
     places.push(...wholePassages(file).filter(({ page }) => found.some((one) => one.page === page)));
   }
   if (!places.length) return undefined;
-  const statements = scope.map((one) => ({ source: one.source, excerpt: one.quote, position: 0, score: 1 }));
+  const statements = [...new Map(scope.map((one) => [one.source.id, statementOf(one)])).values()];
   return {
     evidence: [...statements, ...places.slice(0, MAX_PLACES)],
     needs: [`Whether “${topic}” belongs to the exam. ${facts.join('. ')}.`],

@@ -79,8 +79,10 @@ export async function readMaterial(
   choice: FileChoice,
 ): Promise<Material | { answer: AssistantReply }> {
   const isNamed = coverage.kind === 'named';
-  const isWhole = 'allContents' in coverage && coverage.allContents === true;
   const locator = locate(turn, coverage, choice);
+  // All of "slides 6 to 11" is no more than these.
+  const isRange = Array.isArray(locator) && locator.length > 1;
+  const isWhole = 'allContents' in coverage && coverage.allContents === true && !isRange;
   const needsNoText = isNamed && !isWhole && Array.isArray(locator);
   const files = needsNoText ? choice.files : await readContents(turn, round, coverage, choice.files);
 

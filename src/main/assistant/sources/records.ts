@@ -10,6 +10,7 @@ import { sourceLink } from './source.ts';
 const MAX_TEXT_LENGTH = 12_000;
 const EVENT_SOURCES_BUDGET = 32_000;
 const MIN_QUOTE_LENGTH = 6;
+const UNQUOTED_LENGTH = 1000;
 
 export interface CourseSelection {
   /** Such as "2026-fall". */
@@ -128,15 +129,19 @@ export function assistantEventSources(store: DreloStore, selection: CourseSelect
   return recordsOf(store, selection).flatMap((source) => {
     const quotes = eventsFrom(source).map(({ evidence }) => evidence);
     const quoted = left > 0 ? quotedParagraphs(source.text, quotes).join('\n\n') : '';
-    if (!quoted) return [];
-    const description = cutText(quoted, 0, Math.min(MAX_TEXT_LENGTH, left));
+    // What was read from a record must be citable, even if its words can't be found there again.
+    const text =
+      quoted ||
+      (quotes.length && source.kind !== 'assignment' ? cutText(source.text, 0, UNQUOTED_LENGTH) : '');
+    if (!text || left <= 0) return [];
+    const description = cutText(text, 0, Math.min(MAX_TEXT_LENGTH, left));
     left -= description.length;
     return {
       sourceId: source.id,
       courseId: source.courseId,
       title: source.title,
       description,
-      descriptionTruncated: description.length < quoted.length,
+      descriptionTruncated: description.length < (quoted || source.text).length,
       ...updateTimes(source),
       appUrl: sourceLink(source),
     };

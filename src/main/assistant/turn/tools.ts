@@ -67,11 +67,18 @@ async function readSchedule(turn: Turn, evidence: Evidence, round: Round): Promi
     kind: exclusiveKind ? kind : undefined,
     status: explicitStatus ? status : undefined,
   });
-  evidence.tools.read_schedule = { ...schedule, events: schedule.events.map(assistantEventEvidence) };
+  const { assignments, ...dates } = schedule;
+  // Whoever asks for exams alone needs no instructions of homework, which are most of a schedule's text.
+  const isOnlyOther = exclusiveKind && kind && kind !== 'assignment';
+  evidence.tools.read_schedule = {
+    ...dates,
+    ...(!isOnlyOther && { assignments }),
+    events: schedule.events.map(assistantEventEvidence),
+  };
 }
 
 async function readAssignments(turn: Turn, { tools }: Evidence, round: Round): Promise<void> {
-  if (tools.read_schedule) return;
+  if (tools.read_schedule?.assignments) return;
   tools.read_assignments = await readRecord(turn, round, 'read_assignments', () =>
     assistantAssignments(turn.parts.store, round.facts),
   );
