@@ -42,6 +42,15 @@ test.each([
   ['fill_blank', '!=', '≠', true],
   ['fill_blank', '5 um', '5 µm', true],
   ['fill_blank', 'd', '\\d', false],
+  ['fill_blank', '3-5', '3~5', true],
+  ['fill_blank', '1945.8.15', '1945. 8. 15.', true],
+  ['fill_blank', '10^(-3)', '10⁻³', true],
+  ['fill_blank', 'x^n+1', 'x^(n+1)', false],
+  ['fill_blank', 'sqrt(2)', '√2', true],
+  ['fill_blank', '5 ohm', '5 Ω', true],
+  ['fill_blank', 'O(n log n)', '$O(n \\log n)$', true],
+  ['fill_blank', 'x <= 1/2', '$x \\leq \\frac{1}{2}$', true],
+  ['fill_blank', '3x10^-8 m', '$3 \\times 10^{-8}\\text{ m}$', true],
 ] as const)('%s: %j against %j is %s', (type, response, answer, grade) => {
   expect(gradeMockExamAnswer(type, response, answer)).toBe(grade);
 });

@@ -5,10 +5,19 @@ import { withPlainSigns } from './plain-words.ts';
 const typedSigns: Record<string, [string, string?]> = {
   ...{ '×': ['*', 'x'], '·': ['*'], '⋅': ['*'], '∙': ['*'], '∗': ['*'], '÷': ['/'], '⁄': ['/'], '∕': ['/'] },
   ...{ '≤': ['<='], '≥': ['>='], '≠': ['!='], '±': ['+-'], '→': ['->'], '⇒': ['=>'], '√': ['sqrt'] },
-  ...{ '∞': ['infinity', 'inf'], α: ['alpha'], β: ['beta'], γ: ['gamma'], δ: ['delta'], ε: ['epsilon'] },
+  ...{
+    '∞': ['infinity', 'inf'],
+    '←': ['<-'],
+    '↔': ['<->'],
+    α: ['alpha'],
+    β: ['beta'],
+    γ: ['gamma'],
+    δ: ['delta'],
+    ε: ['epsilon'],
+  },
   ...{ ζ: ['zeta'], η: ['eta'], θ: ['theta'], κ: ['kappa'], λ: ['lambda'], μ: ['mu', 'u'], ν: ['nu'] },
   ...{ ξ: ['xi'], π: ['pi'], ρ: ['rho'], σ: ['sigma'], τ: ['tau'], φ: ['phi'], χ: ['chi'], ψ: ['psi'] },
-  ...{ ω: ['omega'] },
+  ...{ ω: ['omega', 'ohm'] },
 };
 const untypable = new RegExp(`[${Object.keys(typedSigns).join('')}]`, 'gu');
 
@@ -19,23 +28,47 @@ const needlessSpace = /(?<!\d) | (?!\d)/g;
 /** But for a hexadecimal number. */
 const timesAsLetter = /(?<=\d ?)(?<!\b0)x(?= ?\d)/g;
 
+/** Commands of TeX whose sign has another name. Any other is typed by its own, such as `log` and `alpha`. */
+const signOfCommand: Record<string, string> = {
+  ...{ times: '×', cdot: '·', div: '÷', pm: '±', infty: '∞', to: '→', rightarrow: '→', Rightarrow: '⇒' },
+  ...{ le: '≤', leq: '≤', ge: '≥', geq: '≥', ne: '≠', neq: '≠', left: '', right: '' },
+};
+
+/** A model may write a key as a formula, and nobody types `O(n \\log n)`. */
+const fromTex = (text: string) =>
+  /^(?:\$|\\[([])/.test(text.trim())
+    ? text
+        .replace(/\\[dt]?frac\{(\w+)\}\{(\w+)\}/g, '$1/$2')
+        .replace(/\\(?:text|mathrm|operatorname|ce)\{([^{}]*)\}/g, '$1')
+        .replace(/\{([+-]?(?:\d+|[a-z]))\}/gi, '$1 ')
+        .replace(/\\([a-z]+)/gi, (_, name: string) => signOfCommand[name] ?? name)
+    : text;
+
+/** Brackets around a single value change nothing: `10^(-3)`, `x^{2}`, `x_{1}`. A root has them, as in `sqrt(2)`. */
+const withUsualBrackets = (typed: string) =>
+  typed
+    .replace(/([\^_])[({]([+-]?(?:\d+|[a-z]))[)}](?!\w)/g, '$1$2')
+    .replace(/\bsqrt(?:\{([^{}]*)\}|(\d+|[a-z]\b))/g, (_, group, one) => `sqrt(${group ?? one})`);
+
 /** An answer for comparison, in each way in which it may be typed. */
 function readings(text: string): string[] {
   const plain = withPlainSigns(
-    text
+    fromTex(text)
       .replace(/[⁰¹²³⁴-⁹⁺⁻ⁿ]+/g, '^$&')
       .replace(/[₀-₉₊₋]+/g, '_$&')
       .replace(/(?<=\d)(?=[¼-¾⅐-⅞])/g, ' ')
       .normalize('NFKC'),
   )
+    .replace(/(?<=\d) ?~ ?(?=\d)/g, '-') // as a range shows
     .replace(/\s+/g, ' ')
     .trim()
+    .replace(/(?<=\p{Script=Hangul}|\d\. ?\d{1,2})\.$/u, '') // "1945. 8. 15." is typed without its last point
     .toLocaleLowerCase();
   const spelled = (way: 0 | 1) =>
     plain.replace(untypable, (sign) => typedSigns[sign]?.[way] ?? typedSigns[sign]?.[0] ?? sign);
   return [spelled(0).replace(timesAsLetter, '*'), spelled(1)]
     .flatMap((typed) => [typed, typed.replace(thousands, (number) => number.replaceAll(',', ''))])
-    .map((typed) => typed.replace(needlessSpace, ''))
+    .map((typed) => withUsualBrackets(typed.replace(needlessSpace, '')))
     .flatMap((typed) => [typed, withoutMarks(typed)]);
 }
 

@@ -73,8 +73,10 @@ function backslash(state: StateInline, silent: boolean): boolean {
   const isPattern = src.length < 200 && (pattern.test(src) || !/[\p{L}\s]/u.test(src.trim()));
   const escaped = isPattern ? /^\\[^$]/ : /^\\(?:[.?/,:;]|\\(?![*_`[\]$<&\\]))/;
   const [found] = escaped.exec(src.slice(pos, pos + 3)) ?? [];
-  // "1945\\." begins no list, and "https:\\/\\/" or "www\\." no link.
-  const isUseful = /(?:(?:^|\n)[ \t]*\d+|\bwww|:(?:\\\/)?)$/i.test(src.slice(Math.max(0, pos - 12), pos));
+  // "1945\\. 8." begins no list, and "https:\\/\\/" or "www\\." no link.
+  const isUseful =
+    /(?:\bwww|:(?:\\\/)?)$/i.test(src.slice(Math.max(0, pos - 12), pos)) ||
+    /^\d\\\.(?:\s|$)/.test(src.slice(pos - 1, pos + 3));
   if (!found || (isUseful && /^\\[./]$/.test(found))) return false;
   if (!silent) state.pending += found;
   state.pos += found.length;
@@ -123,6 +125,10 @@ function script(name: string, content: string): Omit<Tag, 'length'> {
 const isMentioned = (before: string, after: string) =>
   /[\p{L}\p{N},:] $/u.test(before) && /^(?: [a-z]|[.,?!)]|$)/.test(after);
 
+/** In "Text between <b> and </b> is bold", the words belong to the sentence. What a pair encloses touches it. */
+const isBetweenMentions = (content: string, before: string) =>
+  /^(?:[\s,;.)][\s\S]*\s|\s*(?:\.{3}|…)\s*)$/.test(content) && before.trim() !== '';
+
 /**
  * A tag for looks alone vanishes as one of a pair around text, and `<br>` breaks the line of a text that goes on.
  * Any other is what the text is about.
@@ -144,7 +150,7 @@ function findTags(text: string): Map<number, Tag> {
       const at = open.findLastIndex((each) => each.name === name);
       const opening = open[at];
       const content = opening && text.slice(opening.end, start);
-      if (!opening || !content?.trim()) continue;
+      if (!opening || !content?.trim() || isBetweenMentions(content, text.slice(0, opening.start))) continue;
       open.length = at;
       const look = name.startsWith('su') && name.length === 3 ? script(name, content) : {};
       found.set(opening.start, {

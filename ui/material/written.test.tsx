@@ -15,6 +15,7 @@ const lines: [written: string, shown?: string][] = [
   ...['Box<i>', 'a<b>c', 'Use <br> to break a line', '#include <stdio.h>', 'List<String>', '&lt;'].map(
     asWritten,
   ),
+  ...['Text between <b> and </b> is bold', 'Close <div> with </div>.', 'Use <i>...</i>'].map(asWritten),
   ['<b>word</b>, x<sub>2</sub>, one<br>two', 'word, x₂, one\ntwo'],
   ['10<sup>−5</sup>, H<sub>2</sub>O, e<sup>x+1</sup>, 1<sup>st</sup>', '10⁻⁵, H₂O, e^(x+1), 1st'],
   // Code without its marks
@@ -37,7 +38,9 @@ const lines: [written: string, shown?: string][] = [
     asWritten,
   ),
   // Dates
-  ...['1945. 8. 15. 일본이 항복하여', '8. 15. 광복절', '3.1 운동(1919. 3. 1.)은'].map(asWritten),
+  ...['1945. 8. 15. 일본이 항복하여', '8. 15. 광복절', '3.1 운동(1919. 3. 1.)은', '- 2024. 3. 2. 개강'].map(
+    asWritten,
+  ),
   // Dollars and formulas
   ...['$\\pi = 500 - 100xy$', '$-12 cm$', '$\\ce{H2O}$', '가격은 $5이고 $q$는 3이다', '$n$th, $[0, 1)$'].map(
     asWritten,
@@ -68,6 +71,10 @@ const blocks: [written: string, shown?: string][] = [
   ['<center>\n\nText\n\n</center>', 'Text'],
   ['Which one is bold?\n\n<b>', 'Which one is bold?\n<b>'],
   ['- 5 V\n- 10 V', '• 5 V\n• 10 V'],
+  ['- + : 더하기\n- -\n- > 5 V\n- # x', '• + : 더하기\n• -\n• > 5 V\n• # x'],
+  ...['1. + 5 V\n2. - 5 V', '1. 2024. 3. 2. 개강\n2. 2024. 3. 9. 휴강'].map(asWritten),
+  ['1) 8. 15. 광복절\n2) 10. 3. 개천절', '1. 8. 15. 광복절\n2. 10. 3. 개천절'],
+  ['| a |\n|---|\n| $|x|$ |', '| a\n| $\\vert{}x\\vert{}$'],
   ['> Your note: why?', '“\nYour note: why?'],
   [
     '| a | b |\n|---|---|\n| $\\|x\\|_2$ | $P(A\\|B)$ |\n| $|x|$ | `a|b` |\n| x <br> y | 5 |',
