@@ -49,7 +49,7 @@ export async function openChatGPT({ renderPdf = vi.fn() }: { renderPdf?: RenderP
     chatGPT,
     model,
     /** No lecture was made from a deck, unless a test says so. */
-    textIndex: { deckWords: (): PageText[] => [] },
+    textIndex: { deckWords: (): PageText[] => [], read: async () => ({ text: '' }) },
     running: requests,
     auth,
     outside,

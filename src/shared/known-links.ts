@@ -8,13 +8,30 @@ const appOrigin = 'mivex://app';
 /** Parsing Markdown is slow, and most answers hold no address. */
 const mayHoldAddress = /:\/\/|www\.|@|\]:|\]\((?!slide:)/i;
 
-const address = /(?:\b(?:https?|mivex):\/\/|\bwww\.|^\/courses\?)[^\s<>"'`“”]+/gi;
+const character = /[^\s<>"'`“”]/.source;
+
+/** Slides name a site without its scheme, and break a long address into up to three lines, of which only spaces are left. */
+const address = new RegExp(
+  `(?:\\b(?:https?|mivex)://|\\bwww\\.|^/courses\\?|(?<![\\w@.-])(?:[\\w-]+\\.)+[a-z]{2,}(?![\\w@]))${character}*(?=((?:\\s${character}+){0,2}))`,
+  'gi',
+);
 const mailAddress = /(?<![\w.+-])[\w.+-]+@[\w.-]+/g;
 
 function withoutPunctuation(url: string): string {
   let end = url.length;
-  while (end > 0 && '.,;:!?)]*_'.includes(url.charAt(end - 1))) end--;
+  while (end > 0 && '.,;:!?)]*_/'.includes(url.charAt(end - 1))) end--;
   return url.slice(0, end);
+}
+
+/** The same for each way to write an address. */
+function plainAddress(url: string): string {
+  const plain = withoutPunctuation(url.replace(/^(?:mailto:|https?:\/\/)?(?:www\.)?/i, ''));
+  if (!plain.includes('%')) return plain;
+  try {
+    return decodeURI(plain);
+  } catch {
+    return plain;
+  }
 }
 
 function* textsIn(value: unknown): Generator<string> {
@@ -26,14 +43,14 @@ function* textsIn(value: unknown): Generator<string> {
 
 /** Each address in the forms that a link to it can take. */
 function* addressesIn(text: string): Generator<string> {
-  for (const found of text.match(address) ?? []) {
+  for (const [found, nextLines = ''] of text.matchAll(address)) {
     // Korean puts its particles right behind an address, and a Markdown link has one in its label too.
-    for (const url of [found, found.replace(/[가-힣]{1,5}[.,!?]?$/, ''), ...found.split('](')]) {
-      if (url.startsWith('/')) yield appOrigin + url;
-      else yield /^www\./i.test(url) ? `https://${url}` : url;
-    }
+    for (const url of [found, found.replace(/[가-힣]{1,5}[.,!?]?$/, ''), ...found.split('](')])
+      yield url.startsWith('/') ? appOrigin + url : url;
+    let joined = found;
+    for (const line of nextLines.split(/\s/).slice(1)) yield (joined += line);
   }
-  for (const found of text.match(mailAddress) ?? []) yield `mailto:${found}`;
+  yield* text.match(mailAddress) ?? [];
 }
 
 const addressStart = /(?<!\]\()(?:https?:\/\/|www\.)[!-~]*|(?<![\w.+-])[\w.+-]+@[\w.-]+(?=[가-힣])/g;
@@ -61,10 +78,10 @@ export function answerUrls(markdown: string): string[] {
 
 /** Those of the addresses that stand in no text of `supplied`, however deeply that is nested. */
 function unknownUrls(urls: string[], supplied: unknown): Set<string> {
-  const unknown = new Set(urls.map(withoutPunctuation));
+  const unknown = new Set(urls.map(plainAddress));
   for (const text of textsIn(supplied)) {
     if (!unknown.size) break;
-    for (const url of addressesIn(text)) unknown.delete(withoutPunctuation(url));
+    for (const url of addressesIn(text)) unknown.delete(plainAddress(url));
   }
   return unknown;
 }
@@ -78,7 +95,7 @@ const bareAddress = new RegExp(`${httpUrlPattern.source}|\\bwww\\.[^\\s<>"'\`]+|
 const asWords = (address: string) =>
   address
     .replace(/:\/\//g, ':\\/\\/')
-    .replace(/^www\./i, (www) => `${www.slice(0, 3)}\\.`)
+    .replace(/\bwww\./gi, (www) => `${www.slice(0, 3)}\\.`)
     .replaceAll('@', '\\@');
 
 /**
@@ -87,11 +104,15 @@ const asWords = (address: string) =>
  */
 export function withoutUnknownLinks(markdown: string, supplied: unknown): string {
   if (!mayHoldAddress.test(markdown)) return markdown;
-  const unknownIn = (text: string) =>
-    unknownUrls(webLinks(withSpacedEndings(replaceLiterals(text, () => ' '))), supplied);
+  const unknownIn = (text: string) => {
+    // Where a text looks like code or a formula, the page may still find a link. Its own parser knows better.
+    const mails = replaceLiterals(text, () => ' ').match(mailAddress) ?? [];
+    return unknownUrls([...webLinks(withSpacedEndings(text)), ...mails], supplied);
+  };
   const unknown = unknownIn(markdown);
   if (!unknown.size) return markdown;
-  const isUnknown = (url: string) => urlsStandIn([url], [...unknown]);
+  const isUnknown = (written: string) =>
+    [written, ...addressesIn(written)].some((url) => unknown.has(plainAddress(url)));
   const words = outsideLiterals(markdown, (prose) =>
     prose
       .replace(linkTarget, (link, url: string) => (isUnknown(url) ? ']' : link))

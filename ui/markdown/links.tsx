@@ -9,7 +9,7 @@ export interface LinkBehaviour {
 }
 
 interface ShownLinks extends LinkBehaviour {
-  /** The text is still being written, and nobody has checked where its links lead. */
+  /** Still being written, or read in another way than where its links were checked: they may lead anywhere. */
   isUnchecked?: boolean;
 }
 

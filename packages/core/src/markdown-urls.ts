@@ -59,9 +59,14 @@ const targetOf = (token: Token) => String(token.attrGet('href') ?? token.attrGet
 /** Only such targets are shown as links. */
 export const isWebAddress = (target: string) => /^(?:https?:\/\/|mailto:)./i.test(target);
 
-/** The addresses to which the text has links when it is shown. */
-export const webLinks = (markdown: string): string[] =>
-  Array.from(tokensOf(markdown), (token) => token.attrGet('href')?.toString() ?? '').filter(isWebAddress);
+const definedTargets = ({ references = {} }: Env) => Object.values(references).map(({ href }) => href);
+
+/** The addresses to which the text can have links when it is shown: a footnote shows what defines no link here. */
+export function webLinks(markdown: string): string[] {
+  const environment: Env = {};
+  const targets = Array.from(tokensOf(markdown, environment), (token) => `${token.attrGet('href') ?? ''}`);
+  return [...targets, ...definedTargets(environment)].filter(isWebAddress);
+}
 
 /** Every link target and bare web address, in document order. A linked address is listed as both. */
 export function markdownUrls(markdown: string): string[] {
@@ -72,5 +77,5 @@ export function markdownUrls(markdown: string): string[] {
     if (target) urls.push(target);
     if (!token.children) for (const [url] of token.content.matchAll(httpUrlPattern)) urls.push(url);
   }
-  return [...urls, ...Object.values(environment.references ?? {}).map(({ href }) => href)];
+  return [...urls, ...definedTargets(environment)];
 }

@@ -20,7 +20,7 @@ function start() {
   };
   database.mutate('universities', { code: 'TARVEL', name_en: 'Tarvel', name_ko: '타르벨' });
   const sync = idleSync();
-  const textIndex = { deckWords: () => [] };
+  const textIndex = { deckWords: () => [], read: async () => ({ text: '' }) };
   function call(id: string, data?: unknown, locale: Locale = 'en') {
     return callService({ database, files, model, requests, sync, textIndex }, { id, data, locale });
   }

@@ -26,6 +26,7 @@ interface ExamFile {
 interface ExamMaterial {
   lectures: ExamFile[];
   papers: ExamFile[];
+  readTexts(): Promise<string[]>;
 }
 
 export class ExamTooLargeError extends Error {}
@@ -79,6 +80,7 @@ export async function writeExam(
       prompt: batches.length > 1 ? `${prompt}\n${examSectionInstruction}` : prompt,
       lectures: await read(files, sources),
       papers,
+      readTexts: material.readTexts,
       sourcePageCounts: sources.map(({ pageCount }) => pageCount),
     });
     for (const question of set.questions) {
