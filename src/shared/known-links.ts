@@ -47,8 +47,9 @@ function* addressesIn(text: string): Generator<string> {
     // Korean puts its particles right behind an address, and a Markdown link has one in its label too.
     for (const url of [found, found.replace(/[가-힣]{1,5}[.,!?]?$/, ''), ...found.split('](')])
       yield url.startsWith('/') ? appOrigin + url : url;
-    let joined = found;
-    for (const line of nextLines.split(/\s/).slice(1)) yield (joined += line);
+    const [, second = '', third = ''] = nextLines.split(/\s/);
+    yield found + second;
+    yield found + second + third;
   }
   yield* text.match(mailAddress) ?? [];
 }
