@@ -175,7 +175,13 @@ export interface DreloSnapshot extends StoredFailure {
   events: DreloEvent[];
 }
 
-const lasting: FailureCode[] = ['materialClosed', 'materialLocked', 'materialBroken', 'pdfEngineFailed'];
+const lasting: FailureCode[] = [
+  'materialClosed',
+  'materialLocked',
+  'materialBroken',
+  'pdfEngineFailed',
+  'dreloHugeId',
+];
 const afterDownload: FailureCode[] = ['materialNotConverted', 'materialNeedsPassword', 'materialWithoutText'];
 
 /** The file is stored, but less came of it than should have. An older record says so in its sentence alone. */

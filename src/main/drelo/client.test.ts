@@ -61,6 +61,15 @@ test('the site may send a download to any public host, but a link in a text lead
   expect(requests).toHaveLength(2);
 });
 
+test('a storage on the site’s own host gets its address as it was signed', async () => {
+  const signed = `${DRELO_ORIGIN}/storage/files/1?name=a%20b~c&signature=d`;
+  const { client, requests } = clientOf(({ url }) =>
+    url.includes('/storage/') ? new Response('slides') : redirect(signed),
+  );
+  expect(String(await client.download('/files/1/download'))).toBe('slides');
+  expect(requests.at(-1)?.url).toBe(signed);
+});
+
 test.each([
   'https://localhost/1',
   'https://127.0.0.1/1',

@@ -21,6 +21,8 @@ const redirectStatuses = [301, 302, 303, 307, 308];
 export const PROFILE = '/api/v1/users/self/profile';
 /** Elsewhere a 401 only says that the teacher has closed something. */
 const accountPaths = [PROFILE, '/api/v1/courses'];
+/** Only there a download counts as a visit. A storage on the same host may have signed its addresses as they stand. */
+const countedFile = /^\/(?:(?:courses|groups|users)\/\d+\/)?files\/\d+(?:\/|$)/;
 
 const recordSchema = z.record(z.string(), z.unknown());
 const remoteId = z.number().positive().refine(Number.isInteger).optional();
@@ -67,8 +69,8 @@ export class DreloClient {
     return this.#parse(await this.#get(path, 'api'), recordSchema);
   }
 
-  /** An id above 2^53 has lost its last digits on the way, and would name another item. */
-  async list(path: string, { skipHugeIds = false } = {}): Promise<RemoteItem[]> {
+  /** An id above 2^53 has lost its last digits on the way, and would name another item: such a one is left out. */
+  async list(path: string, onLeftOut = (_: RemoteRecord): void => {}): Promise<RemoteItem[]> {
     const items: RemoteItem[] = [];
     const fetched = new Set<string>();
     let next: string | undefined = path;
@@ -81,7 +83,7 @@ export class DreloClient {
         const id = item.id ?? item.page_id;
         if (!id) throw new Failure('dreloWithoutId');
         if (Number.isSafeInteger(id)) items.push({ ...item, id });
-        else if (!skipHugeIds) throw new Failure('dreloHugeId');
+        else onLeftOut(item);
       }
       next = nextPage(answer);
     }
@@ -137,8 +139,8 @@ export class DreloClient {
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {
       const isSentOn = redirects > 0 && beganAtSite && purpose === 'download' && mayServeDownload(url);
       if (!isSentOn && !this.#allows(url, purpose)) throw wrongAddress(url);
-      // Otherwise the site counts each download as a visit of the student.
-      if (purpose === 'download' && url.origin === this.origin) url.searchParams.set('preview', '1');
+      if (purpose === 'download' && url.origin === this.origin && countedFile.test(url.pathname))
+        url.searchParams.set('preview', '1');
       const answer = await this.#requestWithRetries(url, purpose, headers);
       if (answer.ok) return answer;
       discard(answer);

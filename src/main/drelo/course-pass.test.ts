@@ -1,5 +1,5 @@
 import { assert, expect, test, vi } from 'vitest';
-import type { DreloSnapshot } from '#contracts/drelo';
+import { type DreloSnapshot, mayBeMended } from '#contracts/drelo';
 import { explainStored, Failure, toStored } from '#contracts/failures';
 import { openSync } from '../../../test/open-sync.ts';
 import { brokenOff } from '../../../test/stand-ins/index.ts';
@@ -76,6 +76,17 @@ test.each([401, 403, 404])(
     }
   },
 );
+
+test('a file whose id has lost its last digits is named, and hides no other', async () => {
+  await using student = await openCourse();
+  const { files } = student.site.lists;
+  files.push({ ...files[0], id: 2 ** 56, display_name: 'Of another institution.pdf' });
+  student.outside.lms.upload(student.site, 'New.pdf', new TextEncoder().encode('%PDF-1.7'));
+  const { courses, sources } = await student.pass();
+  expect(courses[0]?.error).toBe('Of another institution.pdf: Drelo sent an item ID that is too large.');
+  expect(mayBeMended(courses[0] ?? toStored())).toBe(false);
+  expect(sources.map(({ title }) => title)).toContain('New.pdf');
+});
 
 test('a token that is revoked in the middle of a pass is not taken for a closed area', async () => {
   await using student = await openCourse();

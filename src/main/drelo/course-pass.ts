@@ -1,5 +1,5 @@
 import { type DreloCourse, type DreloSource, isStudyable, mayBeMended } from '#contracts/drelo';
-import { explainPart, type FailedPart, toStored } from '#contracts/failures';
+import { explainPart, type FailedPart, Failure, toStored } from '#contracts/failures';
 import { type DreloClient, PROFILE, type RemoteItem, type RemoteRecord } from './client.ts';
 import { describe, hasStatus, needsNewKey } from './errors.ts';
 import type { CourseFiles } from './materials/index.ts';
@@ -63,7 +63,7 @@ export class CoursePass {
     await this.#readList('announcement', ANNOUNCEMENT_LIST);
     await this.#readList('assignment', 'assignments?include[]=submission&per_page=100');
     const pages = await this.#attemptIfOpen({ area: 'page' }, () => this.#readPages());
-    const files = await this.#attemptIfOpen({ area: 'file' }, () => this.#list('files?per_page=100'));
+    const files = await this.#attemptIfOpen({ area: 'file' }, () => this.#list('file', 'files?per_page=100'));
     await this.#readList(
       'discussion',
       'discussion_topics?per_page=100',
@@ -83,7 +83,7 @@ export class CoursePass {
 
   /** The quick look between two passes. Whether it found news. */
   async readAnnouncements(): Promise<boolean> {
-    return this.#save('announcement', await this.#list(ANNOUNCEMENT_LIST));
+    return this.#save('announcement', await this.#list('announcement', ANNOUNCEMENT_LIST));
   }
 
   async #readSyllabus(): Promise<void> {
@@ -101,7 +101,7 @@ export class CoursePass {
 
   async #readList(kind: SourceKind, path: string, belongs = (_: RemoteItem) => true): Promise<void> {
     await this.#attemptIfOpen({ area: kind }, async () => {
-      this.#save(kind, (await this.#list(path)).filter(belongs));
+      this.#save(kind, (await this.#list(kind, path)).filter(belongs));
       this.#markGone(kind);
     });
   }
@@ -112,7 +112,7 @@ export class CoursePass {
   }
 
   async #readPages(): Promise<RemoteItem[]> {
-    const pages = await this.#list('pages?per_page=100');
+    const pages = await this.#list('page', 'pages?per_page=100');
     for (const page of pages) {
       this.#seen.add(sourceIdOf(this.#course, 'page', page));
       await this.#attempt({ area: 'page', title: firstText(page.title) }, () => this.#updatePage(page));
@@ -140,12 +140,12 @@ export class CoursePass {
     const unlisted = new Map<string, RemoteRecord>();
     // By title too: a module may still name a page that has moved by its former address.
     const listed = new Set(listedPages.flatMap(({ url, title }) => [url, title]));
-    for (const module of await this.#list(MODULE_LIST)) {
+    for (const module of await this.#list('modules', MODULE_LIST)) {
       const embedded = recordsOf(module.items);
       const items =
         module.items_count === embedded.length
           ? embedded
-          : await this.#list(`modules/${module.id}/items?include[]=content_details&per_page=100`);
+          : await this.#list('modules', `modules/${module.id}/items?include[]=content_details&per_page=100`);
       for (const item of items) {
         const { type, content_id: fileId, page_url: name, title } = item;
         if (type === 'File' && typeof fileId === 'number') this.#attachedFileIds.add(String(fileId));
@@ -281,8 +281,12 @@ export class CoursePass {
     this.#store.saveCourse({ ...this.#course, lastSyncedAt, readAt: now, ...toStored(), ...failure });
   }
 
-  #list(path: string): Promise<RemoteItem[]> {
-    return this.#client.list(`${this.#path}/${path}`);
+  /** An item that can't be asked for costs no other, and is named. */
+  #list(area: Subject['area'], path: string): Promise<RemoteItem[]> {
+    return this.#client.list(`${this.#path}/${path}`, (item) => {
+      const title = firstText(item.title, item.display_name, item.name);
+      this.#failures.push({ area, title, ...toStored(new Failure('dreloHugeId')) });
+    });
   }
 
   #save(kind: SourceKind, items: RemoteRecord[]): boolean {

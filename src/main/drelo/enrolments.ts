@@ -18,7 +18,7 @@ const REMOVED = toStored(new Failure('courseRemoved'));
 const NOT_ENROLLED = toStored(new Failure('courseNotEnrolled'));
 
 /** A course of another institution may have an id that can't be asked for. It mustn't cost the others. */
-export const listEnrolments = (client: DreloClient) => client.list(ENROLMENT_LIST, { skipHugeIds: true });
+export const listEnrolments = (client: DreloClient) => client.list(ENROLMENT_LIST);
 
 /** New courses arrive unselected; selected ones that the site no longer lists are unselected. */
 export function registerCourses(store: DreloStore, enrolments: RemoteItem[], origin: string): void {

@@ -184,6 +184,19 @@ test.each([
   },
 );
 
+test('a sign-in page is never taken for a file, but a web page of the teacher’s is one', async () => {
+  await using student = await openCourse();
+  const page = '<!DOCTYPE html><title>Sign in</title>';
+  student.upload('Page.html', bytesOf(page));
+  student.upload('Data.zip', bytesOf('PK, and then some data'));
+  student.outside.answerNext('inscloudgate.net/5001', () => new Response(page));
+  expect(await student.courseError()).toContain('Data.zip: Drelo sent something other than course data.');
+  expect(student.source('Data.zip').versions).toEqual([]);
+  expect(await student.courseError()).toBeNull();
+  expect(student.source('Data.zip').versions).toHaveLength(1);
+  expect(student.source('Page.html').versions).toHaveLength(1);
+});
+
 test('a file that is listed but refused fails no course, and comes once it is open', async () => {
   await using student = await openCourse();
   student.upload('Copied.pdf', await numberedPdf(1));

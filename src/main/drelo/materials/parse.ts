@@ -79,11 +79,20 @@ export async function readDocument(parts: MaterialParts, download: Download): Pr
   }
 }
 
+/** A web page that a teacher has uploaded has the size that the site lists. */
+function isOtherPage({ source: { sizeBytes }, bytes }: Download): boolean {
+  const beginning = new TextDecoder().decode(bytes.subarray(0, 100));
+  return (
+    sizeBytes !== undefined && bytes.length !== sizeBytes && /^\s*<(?:!doctype )?html\b/i.test(beginning)
+  );
+}
+
 export async function readContent(parts: MaterialParts, download: Download): Promise<Content> {
   const { source, bytes } = download;
   const kind = kindOf(download);
   // Most often it is the site's sign-in page.
   if (kind !== 'pdf' && kind !== 'office' && isAnnouncedAsPdf(source)) throw new Failure('materialIsPage');
+  if (isOtherPage(download)) throw new Failure('dreloUnreadable');
   if (becomesDocuments(download)) return readDocument(parts, download);
   return { text: plainFileText(source.title, bytes).text };
 }
