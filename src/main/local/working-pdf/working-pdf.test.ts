@@ -284,6 +284,21 @@ describe('failures', () => {
     await Promise.all([expect(left).rejects.toThrow('took too long'), lecture.restart()]);
   });
 
+  test('on a slow machine a sound lecture is read in the end, beside the next', async () => {
+    const lecture = await lectureOf();
+    vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
+    onTestFinished(() => void vi.useRealTimers());
+    const reading = lecture.read();
+    await new Promise(setImmediate);
+    vi.advanceTimersByTime(15_000);
+    const { pdfs, addDocument } = lecture.store;
+    const beside = pdfs.execute({ action: 'read', id: addDocument(await made.koreanPdf(), 1) });
+    expect(lookAt((await reading).bytes).text).toBe(lookAt(lecture.original).text);
+    expect(lookAt((await beside).bytes).text).toContain('푸리에');
+    await lecture.save(1, notes('mine'));
+    expect(lookAt(lecture.file()).annotations).toEqual([stamp(1, 'mine')]);
+  });
+
   const broken = (image: Uint8Array) => ({ ...notes('x'), appearances: [appearance('x', '', image)] });
 
   test.each([

@@ -106,6 +106,7 @@ export class WorkingPdf {
 
   /** Lets the pending requests finish. */
   async close() {
+    this.#worker.hurry();
     while (this.#queues.size) await Promise.allSettled(this.#queues.values());
     await this.#worker.stop();
   }

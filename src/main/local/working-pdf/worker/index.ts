@@ -21,10 +21,11 @@ interface Job extends Call {
 }
 
 const TICK_MS = 1000;
-const TICKS_TO_READ = 5;
-/** A slow disk may hold up a save, and one that is ended too early keeps the student's marks out of the file. */
-const TICKS_TO_SAVE = 30;
 const BYTES_PER_TICK = 5e6;
+/** A file that takes longer than this goes on beside the others, which get a new thread. */
+const TICKS_ALONE = 5;
+/** After so many times as long, it is given up. Under heavy load, repairing a sound lecture took nearly one. */
+const PATIENCE = 4;
 /** Whoever has asked in vain soon asks in another way, which would hold up the others once more. */
 const REFUSED_MS = 30_000;
 
@@ -37,30 +38,38 @@ function fileOf({ input }: Call) {
 }
 
 /**
- * The thread that reads and builds PDFs. It starts with its first task, since it would slow the window's start.
- * It has one task at a time: when a file keeps it busy for too long, the thread is ended, and a new one goes on
- * with the others.
+ * The threads that read and build PDFs. The first starts with its first task, since it would slow the window's start.
+ * There is one, with one task at a time, unless a file takes long: then a new one does the next tasks, which are never
+ * about the same file.
  */
 export class PdfWorker {
+  /** It gets the next task. */
   #thread?: Worker;
-  /** The first is with the thread. */
-  readonly #jobs: Job[] = [];
-  #clock?: NodeJS.Timeout;
+  readonly #waiting: Job[] = [];
+  readonly #busy = new Map<Worker, { job: Job; clock: NodeJS.Timeout }>();
   /** The last file that took too long to read. */
   #tooSlow?: { version: string; until: number };
+  #isClosing = false;
 
   run<Task extends keyof Tasks>(task: Task, input: Parameters<Tasks[Task]>[0]) {
     return new Promise((resolve, reject) => {
-      this.#jobs.push({ task, input, resolve, reject });
-      if (this.#jobs.length === 1) this.#begin(this.#jobs[0]);
+      this.#waiting.push({ task, input, resolve, reject });
+      this.#next();
     }) as ReturnType<Tasks[Task]>;
   }
 
-  async stop() {
-    await this.#thread?.terminate();
+  /** From now on, only a save may take long. */
+  hurry() {
+    this.#isClosing = true;
   }
 
-  #begin(job: Job | undefined): void {
+  async stop() {
+    await Promise.all([this.#thread, ...this.#busy.keys()].map((thread) => thread?.terminate()));
+  }
+
+  #next(): void {
+    if (this.#thread && this.#busy.has(this.#thread)) return;
+    const job = this.#waiting.shift();
     if (!job) {
       this.#thread?.unref();
       return;
@@ -69,48 +78,54 @@ export class PdfWorker {
     const isRefused =
       file && file.version === this.#tooSlow?.version && performance.now() < this.#tooSlow.until;
     if (isRefused && !isSave(job)) {
-      this.#end()?.reject(new Failure('pdfTooSlow'));
+      job.reject(new Failure('pdfTooSlow'));
+      this.#next();
       return;
     }
-    this.#thread ??= this.#start();
-    this.#thread.ref();
-    this.#thread.postMessage({ task: job.task, input: job.input } satisfies Call);
+    const thread = this.#thread ?? this.#start();
+    this.#thread = thread;
+    thread.ref();
+    thread.postMessage({ task: job.task, input: job.input } satisfies Call);
+    const ticksAlone = TICKS_ALONE + (file?.size ?? 0) / BYTES_PER_TICK;
     // In ticks, since the time in which the machine sleeps or the host is held up isn't the file's.
-    let ticks = (isSave(job) ? TICKS_TO_SAVE : TICKS_TO_READ) + (file?.size ?? 0) / BYTES_PER_TICK;
-    this.#clock = setInterval(() => {
-      if (--ticks > 0) return;
+    let ticks = 0;
+    const clock = setInterval(() => {
+      ticks++;
+      if (ticks < ticksAlone) return;
+      if (thread === this.#thread) {
+        this.#thread = undefined;
+        this.#next();
+      }
+      const patience = this.#isClosing && !isSave(job) ? 1 : PATIENCE;
+      if (ticks < ticksAlone * patience) return;
       if (file && !isSave(job))
         this.#tooSlow = { version: file.version, until: performance.now() + REFUSED_MS };
-      this.#replaceThread(new Failure('pdfTooSlow'));
+      this.#end(thread)?.reject(new Failure('pdfTooSlow'));
     }, TICK_MS);
+    this.#busy.set(thread, { job, clock });
   }
 
-  /** Returns the job that was with the thread, which goes on with the next. */
-  #end(): Job | undefined {
-    clearInterval(this.#clock);
-    const job = this.#jobs.shift();
-    this.#begin(this.#jobs[0]);
+  /** Returns the job that the thread had. A thread that others no longer wait for ends with it. */
+  #end(thread: Worker): Job | undefined {
+    const { job, clock } = this.#busy.get(thread) ?? {};
+    clearInterval(clock);
+    this.#busy.delete(thread);
+    if (thread !== this.#thread) void thread.terminate();
+    this.#next();
     return job;
-  }
-
-  #replaceThread(failure: Failure): void {
-    const ended = this.#thread;
-    this.#thread = undefined;
-    void ended?.terminate();
-    this.#end()?.reject(failure);
   }
 
   #start() {
     const thread = new Worker(script);
     thread.on('message', (answer: Answer) => {
-      if (thread !== this.#thread) return;
-      const job = this.#end();
+      const job = this.#end(thread);
       if ('error' in answer) job?.reject(fromPlain(answer.error));
       else job?.resolve(answer.result);
     });
     thread.on('error', (error) => console.error('The PDF worker failed:', error));
     thread.on('exit', () => {
-      if (thread === this.#thread) this.#replaceThread(new Failure('pdfEngineFailed'));
+      if (thread === this.#thread) this.#thread = undefined;
+      this.#end(thread)?.reject(new Failure('pdfEngineFailed'));
     });
     return thread;
   }
