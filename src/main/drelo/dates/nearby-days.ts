@@ -23,8 +23,8 @@ const KOREAN_WEEKDAYS = '월화수목금토일';
 
 const koreanDay = `[${KOREAN_WEEKDAYS}]`;
 const listed = String.raw`${koreanDay}(?=\s?[·,/]\s?${koreanDay}(?:요일|(?![가-힣])))|(?<=${koreanDay}\s?[·,/]\s?)${koreanDay}(?![가-힣])`;
-const weekday = `(?:${weekdayName}(?!s)|${listed})`;
-const besideNumber = String.raw`(?:(?:mon|tue|wed|thu|fri|sat|sun)(?:[a-z]*day)?\b|${koreanDay}(?:요일|(?=[\s)])))`;
+const weekday = `(?:${weekdayName}|${listed})`;
+const besideNumber = String.raw`(?:${weekdayName}|${koreanDay}(?=[\s)]))`;
 // Behind "the 3rd" in "the 3rd floor" stands a noun, behind a day none.
 const besideDay =
   'mon|tue|wed|thu|fri|sat|sun|is|are|was|will|at|in|on|and|or|to|until|till|through|from|for|instead|as|we|you|i|they|please|because|since|before|after|by|between|with|not|but|now|so|of|next';

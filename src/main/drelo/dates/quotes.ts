@@ -165,9 +165,9 @@ export const dateInEvidence = (
     ),
   );
 
-export const weekdayName = '(?:[월화수목금토일]요일|(?:mon|tues|wednes|thurs|fri|satur|sun)day)';
+export const weekdayName = String.raw`(?:[월화수목금토일]요일|\b(?:mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?|sun)(?:day)?\b)`;
 const blankWithWeekday = new RegExp(
-  String.raw`(?:${weekdayName},?\s*)?\0+(?:st|nd|rd|th|일)?(?:,?\s*(?:\([^()]{1,9}\)|${weekdayName}))?`,
+  String.raw`(?:${weekdayName}[\s.,(]{0,3}(?:the\s+)?)?\0+(?:st|nd|rd|th|일)?(?:,?\s*(?:\([^()]{1,9}\)|${weekdayName}))?`,
   'gi',
 );
 

@@ -69,6 +69,8 @@ test.each([
   ['이달 28일', ['04-28']],
   ['every Friday, last Friday, 매주 금요일, 3일 동안, 2일 전까지', []],
   ['Wednesday, April 22 and 4월 22일(수)', []],
+  ['Wed. 4/22, Wednesday the 22nd of April, 수요일(4월 22일)', []],
+  ['due Fri 5 pm', ['04-17']],
   ['on the 3rd floor, the 2nd paper', []],
 ])('on Thursday, 16 April, "%s" means %j', (quote, dates) => {
   const found = nearbyDays(quote, '2026-04-16', 2026).map((day) => day.dates.map((date) => date.slice(5)));
