@@ -98,7 +98,7 @@ function patternOf(term: string): string {
 }
 
 /** Returns the function that tells which of the terms stand in a text. It reads the text once, however many they are. */
-export function termFinder(terms: string[]): (text: string) => string[] {
+export function termFinder(terms: string[]): (text: string, isFolded?: boolean) => string[] {
   if (!terms.length) return () => [];
   // The pattern finds only the longest term at each place. Shorter ones that begin it are added afterwards.
   const longestFirst = terms.toSorted((one, other) => other.length - one.length);
@@ -108,8 +108,8 @@ export function termFinder(terms: string[]): (text: string) => string[] {
     return terms.filter((term) => term === written || (term.length > 1 && written.startsWith(term)));
   };
   const known = new Map<string, string[]>();
-  return (text) => {
-    const folded = foldLetters(text);
+  return (text, isFolded) => {
+    const folded = isFolded ? text : foldLetters(text);
     const matches = new Set<string>();
     for (let match = anyTerm.exec(folded); match; match = anyTerm.exec(folded)) {
       matches.add(match[0]);
@@ -136,7 +136,8 @@ export function retrieve(question: string, sources: readonly AssistantSource[]):
     const inTitle = termsIn(source.title);
     for (const chunk of chunksOf(source)) {
       chunks.push(chunk);
-      for (const term of inTitle.concat(termsIn(chunk.excerpt))) hitsByTerm.get(term)?.add(chunk);
+      for (const term of inTitle.concat(termsIn(chunk.excerpt, source.isFolded)))
+        hitsByTerm.get(term)?.add(chunk);
     }
   }
   for (const hits of hitsByTerm.values()) {

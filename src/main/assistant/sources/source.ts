@@ -16,6 +16,8 @@ export interface AssistantSource
   pageTexts?: PageText[];
   pageCount?: number;
   contentTruncated?: true;
+  /** Its text has gone through `foldLetters`, which a search of thousands of pages needn't do again. */
+  isFolded?: true;
 }
 
 export interface EvidencePassage {
