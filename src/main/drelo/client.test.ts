@@ -139,6 +139,25 @@ test('a silent site is given up after a minute', async () => {
   await givenUp;
 });
 
+test('a storage that can’t be reached holds up a hundred files for three minutes, and nothing else', async () => {
+  vi.useFakeTimers();
+  const { client, requests } = clientOf(({ url }) => {
+    if (url.startsWith(`${DRELO_ORIGIN}/api/`)) return Response.json({ id: 1 });
+    if (url.startsWith(DRELO_ORIGIN)) return redirect('https://files-of-school.example/1');
+    return new Promise((_, reject) => setTimeout(reject, 10_000, new Error('Connect Timeout Error')));
+  });
+  const downloadAll = async () => {
+    for (let id = 1; id <= 100; id++)
+      await expect(client.download(`/files/${id}/download`)).rejects.toThrow(UNREACHABLE);
+    return 'ended';
+  };
+  const ended = downloadAll();
+  await vi.advanceTimersByTimeAsync(3 * 60_000);
+  expect(await Promise.race([ended, 'still waiting'])).toBe('ended');
+  expect(requests.filter(({ url }) => url.includes('school'))).toHaveLength(18);
+  expect(await client.json('/api/v1/files/1')).toEqual({ id: 1 });
+});
+
 test.each([
   ['a download that takes five minutes arrives', 30_000, 10, 'resolves'],
   ['one that falls silent half-way is given up', 61_000, 10, 'rejects'],

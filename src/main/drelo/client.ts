@@ -13,6 +13,8 @@ const JSON_BYTES = 20 * 1024 * 1024;
 /** How long a site may say nothing. An answer that goes on arriving has much longer, but not for ever. */
 const SILENCE_MS = 60_000;
 const LONGEST_MS = 10 * 60_000;
+/** How long a host that doesn't answer may hold up all that is asked after it. */
+const VAIN_WAIT_MS = 3 * SILENCE_MS;
 const MAX_ATTEMPTS = 3;
 const MAX_REDIRECTS = 7;
 const MAX_PAGES = 100;
@@ -57,6 +59,8 @@ export class DreloClient {
   readonly #token: string;
   readonly #signal: AbortSignal;
   readonly #transport: Transport;
+  /** For how long each host has been waited for since it last answered. */
+  readonly #vainWaits = new Map<string, number>();
 
   constructor(token: string, signal: AbortSignal, transport: Transport, origin = DRELO_ORIGIN) {
     this.origin = checked(dreloSiteUrlSchema, origin);
@@ -182,7 +186,7 @@ export class DreloClient {
     const { signal, heard } = withPatience(this.#signal);
     // The student has chosen the site. Any other host is the choice of whoever answers there.
     const init: TransportInit = { headers, redirect: 'manual', signal, publicOnly: !isSite };
-    const response = await this.#overTheWire(this.#transport(url, init));
+    const response = await this.#answerOf(url.host, () => this.#transport(url, init));
     heard();
     const answer = Object.assign(response, { heard });
     if (answer.status !== 403) return answer;
@@ -190,6 +194,22 @@ export class DreloClient {
     const reason = await this.#bytes(answer, 64 * 1024).then(String, () => '');
     const status = reason.includes('Rate Limit Exceeded') ? 429 : 403;
     return Object.assign(new Response(null, { status, headers: answer.headers }), { heard });
+  }
+
+  /** A storage that can't be reached would otherwise keep a new student waiting once for each file. */
+  async #answerOf(host: string, ask: () => Promise<Response>): Promise<Response> {
+    const waited = this.#vainWaits.get(host) ?? 0;
+    if (waited >= VAIN_WAIT_MS) throw new Failure('dreloUnreachable');
+    const askedAt = Date.now();
+    try {
+      const answer = await this.#overTheWire(ask());
+      this.#vainWaits.delete(host);
+      return answer;
+    } catch (error) {
+      // The machine may have slept meanwhile.
+      this.#vainWaits.set(host, waited + Math.min(Date.now() - askedAt, SILENCE_MS));
+      throw error;
+    }
   }
 
   /** `received` came before this answer. `brokeOff` is told how much there is when the rest fails to come. */
