@@ -136,7 +136,15 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
   [
     'shrinks as far as its box asks for',
     shape([0, 200, 400, 100], { body: '<a:bodyPr><a:normAutofit/></a:bodyPr>', paragraphs: lines(6) }),
-    { shown: [0, 200, 400, 100], empty: [0, 310, 960, 230] },
+    { shown: [0, 200, 400, 100], empty: [0, 300, 960, 240] },
+  ],
+  [
+    'that is turned keeps its indent along its lines',
+    shape([0, 0, 400, 400], {
+      body: '<a:bodyPr vert="vert" anchor="ctr"/>',
+      paragraphs: `<a:p><a:pPr marL="1905000" indent="-1905000"/>${run('Line')}</a:p>`,
+    }),
+    { shown: [180, 0, 40, 100], empty: [230, 0, 700, 400] },
   ],
   [
     'in columns stays in its box',
