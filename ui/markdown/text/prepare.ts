@@ -35,10 +35,7 @@ const escapeYears = (prose: string) => prose.replace(lineBeforeYear, '\\\n').rep
 
 /** In a list of values or operators, as in "- + 5 V", the second sign belongs to the text. "- - -" is a line. */
 const escapeSigns = (prose: string) =>
-  prose.replace(
-    /^[ \t>]*(?:[-*+]|\d{1,9}[.)])[ \t]+(?=(?:[-+*>]|#{1,6})(?:[ \t]+[^\s*-]|[ \t]*$))/gm,
-    '$&&#8203;',
-  );
+  prose.replace(/^[ \t>]*(?:[-*+]|\d{1,9}[.)])[ \t]+(?=[-+*>#](?:[ \t]+[^\s*-]|[ \t]*$))/gm, '$&&#8203;');
 
 /** Nobody quotes a quote of a quote, but Python waits for its input so. */
 const escapePrompts = (prose: string) => prose.replace(/^[ \t]*(?=>>> )/gm, '$&\\');
