@@ -106,6 +106,8 @@ async function shownIn(rows: typeof lines, show: (text: string) => ReactNode) {
 }
 
 const withoutCode = (text: string) => text.replaceAll('`', '');
+/** An option is a button, in which no link leads away. */
+const withoutLinks = (text: string) => text.replace(/\[([^\]]+)\]\((?:https?|mailto):[^)]+\)/g, '$1');
 
 test.each([
   {
@@ -127,7 +129,9 @@ test.each([
   },
 ])('in $place each text shows as it was meant', async ({ place, rows, show }) => {
   const texts = (await shownIn(rows, show)).map(shownText);
-  const meant = rows.map(([written, shown = written]) => shown);
+  const meant = rows.map(([written, shown = written]) =>
+    place.includes('option') ? withoutLinks(shown) : shown,
+  );
   const read = (all: string[]) => (place.includes('exam') ? all.map(withoutCode) : all);
   expect(read(texts)).toEqual(read(meant));
 });
