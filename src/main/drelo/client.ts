@@ -24,7 +24,7 @@ export const PROFILE = '/api/v1/users/self/profile';
 /** Elsewhere a 401 only says that the teacher has closed something. */
 const accountPaths = [PROFILE, '/api/v1/courses'];
 /** Only there a download counts as a visit. A storage on the same host may have signed its addresses as they stand. */
-const countedFile = /^\/(?:(?:courses|groups|users)\/\d+\/)?files\/\d+(?:\/|$)/;
+const countedFile = /^\/(?:(?:courses|groups|users)\/\d+\/)?files\/[\d~]+(?:\/|$)/;
 
 const recordSchema = z.record(z.string(), z.unknown());
 const remoteId = z.number().positive().refine(Number.isInteger).optional();
