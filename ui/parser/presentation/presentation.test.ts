@@ -92,6 +92,17 @@ test.each<[string, Sign[]]>([
       ['−x', 42, 60],
     ],
   ],
+  [
+    '{a_1}=c',
+    [
+      ['{', 4, 42, 24],
+      ['a', 16, 40],
+      ['1', 26, 44, 9],
+      ['}', 34, 42, 24],
+      ['=', 46, 40],
+      ['c', 60, 40],
+    ],
+  ],
 ])('an old formula is read from its picture as %s', (line, signs) => {
   const texts = signs.map(
     ([text, x, y, size = 16]) =>
@@ -107,7 +118,7 @@ test('the text has its boxes in the order of reading, and the words of charts an
     textBox(run('Example 2'), [40, 300, 300, 60]),
     deck.chart([40, 400, 300, 100], 'bars'),
     deck.frame([500, 400, 300, 100], 'diagram', diagram),
-    textBox(run('Example 1'), [40, 40, 300, 60]),
+    textBox(run('Exam\u00adple\u200b 1'), [40, 40, 300, 60]),
   ];
   const links: deck.Slide['links'] = {
     bars: ['chart', '../charts/chart1.xml'],
@@ -137,6 +148,14 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
     'shrinks as far as its box asks for',
     shape([0, 200, 400, 100], { body: '<a:bodyPr><a:normAutofit/></a:bodyPr>', paragraphs: lines(6) }),
     { shown: [0, 200, 400, 100], empty: [0, 300, 960, 240] },
+  ],
+  [
+    'before empty lines keeps its size, also where they stand outside',
+    shape([0, 200, 400, 100], {
+      body: '<a:bodyPr><a:normAutofit/></a:bodyPr>',
+      paragraphs: `${lines(2)}<a:p>${run('')}${'<a:br/>'.repeat(9)}</a:p>`,
+    }),
+    { shown: [0, 240, 400, 30], empty: [0, 300, 960, 240] },
   ],
   [
     'that is turned keeps its indent along its lines',

@@ -12,7 +12,10 @@ const MAX_CHARACTERS = 2_000_000;
 /** Boxes that begin this close to each other stand in one row. */
 const SAME_ROW_EMU = 150_000;
 
-const oneLine = (texts: string[]) => texts.join(' ').replace(/\s+/g, ' ').trim();
+/** Signs that only say where a line may break would tear a word apart for a search. */
+const BREAK_HINTS = /[\u00ad\u200b]/g;
+
+const oneLine = (texts: string[]) => texts.join(' ').replace(BREAK_HINTS, '').replace(/\s+/g, ' ').trim();
 
 /** The runs as they are: a word may change its look in the middle. */
 function paragraphText(paragraph: Element): string {

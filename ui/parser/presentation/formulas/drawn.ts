@@ -50,6 +50,9 @@ function joinRows(column: Letters[]): Letters[] {
   return [{ ...first, text, size: Math.max(...column.map(({ size }) => size)) }];
 }
 
+/** Brackets are as high as what they hold, which isn't smaller for that. */
+const BRACKET = /^[()[\]{}]$/;
+
 function read(letters: Letters[]): string {
   const columns = cut(
     letters,
@@ -62,7 +65,7 @@ function read(letters: Letters[]): string {
   for (const piece of columns.flatMap(joinRows)) {
     const isScript = base !== undefined && piece.size < 0.85 * base.size;
     if (isScript && base && !wasScript) line += piece.baseline < base.baseline ? '^' : '_';
-    if (!isScript) base = piece;
+    if (!isScript && !BRACKET.test(piece.text)) base = piece;
     wasScript = isScript;
     line += piece.text;
   }
