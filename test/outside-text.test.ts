@@ -164,7 +164,7 @@ const units = [
   '*¦*a ¦~~a ¦\\¦&¦&#¦|¦\n|¦[a]: ¦[^a]: ¦\n- a\n¦\n    ¦\n¦http://¦https://a ¦www.a.b ¦a@¦a@b ¦a.¦a¦A¦',
   '9¦가¦)¦"¦[[a]]¦[[evidence:e1]]¦<a href="¦<!--¦~~~ ¦{¦[{"a":¦$ ¦$$ ¦\\[ ¦\\$¦page 1 ¦월¦1:00 ¦1:00-¦4/¦',
   '4월 ¦april ¦1.1¦교수 ¦Instructor ¦\nProfessor:\n¦  Professor ●¦[1]¦【¦&lt;¦\r\n¦\n\n¦시¦~~~¦[a](b "¦이라는¦',
-  '` `` ``` ```` ',
+  '` `` ``` ```` ¦https://-<br>$',
 ]
   .join('')
   .split('¦');

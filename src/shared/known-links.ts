@@ -78,16 +78,17 @@ export function answerUrls(markdown: string): string[] {
 }
 
 /** Those of the addresses that stand in no text of `supplied`, however deeply that is nested. */
-function unknownUrls(urls: string[], supplied: unknown): Set<string> {
+export function unknownUrls(urls: string[], supplied: unknown): string[] {
   const unknown = new Set(urls.map(plainAddress));
   for (const text of textsIn(supplied)) {
     if (!unknown.size) break;
     for (const url of addressesIn(text)) unknown.delete(plainAddress(url));
   }
-  return unknown;
+  return urls.filter((url) => unknown.has(plainAddress(url)));
 }
 
-export const urlsStandIn = (urls: string[], supplied: unknown): boolean => !unknownUrls(urls, supplied).size;
+export const urlsStandIn = (urls: string[], supplied: unknown): boolean =>
+  !unknownUrls(urls, supplied).length;
 
 const linkTarget = /\]\(\s*<?([^\s<>]{1,2000}?)>?(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\s*\)/g;
 const bareAddress = new RegExp(`${httpUrlPattern.source}|\\bwww\\.[^\\s<>"'\`]+|${mailAddress.source}`, 'gi');
@@ -110,7 +111,7 @@ export function withoutUnknownLinks(markdown: string, supplied: unknown): string
     const mails = replaceLiterals(text, () => ' ').match(mailAddress) ?? [];
     return unknownUrls([...webLinks(withSpacedEndings(text)), ...mails], supplied);
   };
-  const unknown = unknownIn(markdown);
+  const unknown = new Set(unknownIn(markdown).map(plainAddress));
   if (!unknown.size) return markdown;
   const isUnknown = (written: string) =>
     [written, ...addressesIn(written)].some((url) => unknown.has(plainAddress(url)));
@@ -120,5 +121,5 @@ export function withoutUnknownLinks(markdown: string, supplied: unknown): string
       .replace(bareAddress, (address) => (isUnknown(address) ? asWords(address) : address)),
   );
   // Whoever hides an address from these patterns loses every link.
-  return unknownIn(words).size ? asWords(words.replace(/[[<&]/g, '\\$&')) : words;
+  return unknownIn(words).length ? asWords(words.replace(/[[<&]/g, '\\$&')) : words;
 }

@@ -2,7 +2,7 @@
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { outsideLiterals, replaceLiterals } from '#shared/answer-literals';
 import { withBackslashes } from '#shared/formulas';
-import { answerUrls, urlsStandIn, withSpacedEndings } from '#shared/known-links';
+import { answerUrls, unknownUrls, withSpacedEndings } from '#shared/known-links';
 import { CitationValidationError, outsideEvidence } from './error.ts';
 
 /** What the typed references of an answer may name. */
@@ -78,7 +78,7 @@ export function formatAssistantCitations(
   }).trim();
 
   if (supplied !== undefined) {
-    const unknown = answerUrls(shown).filter((url) => !urlsStandIn([url], supplied));
+    const unknown = unknownUrls(answerUrls(shown), supplied);
     if (unknown.length) {
       refuse(
         `The answer contains a link that stands in neither the evidence nor the question: ${unknown.join(' ').slice(0, 300)}`,
