@@ -171,9 +171,10 @@ test('an old course brings its term into the list, and an address finds that ter
   expect([
     termOf({ course: course.id, term: '2025-fall' }),
     termOf({ term: term.id }),
-    termOf({ term: 'all' }, '2025-fall'),
+    termOf({ term: 'all' }, '2024-spring'),
+    termOf({}, '2025-fall'), // which has no courses
     termOf({}, 'gone'),
-  ]).toEqual(['2024-spring', '2024-spring', '2025-fall', '2026-fall']);
+  ]).toEqual(['2024-spring', '2024-spring', '2024-spring', '2026-fall', '2026-fall']);
 });
 
 test('a class that was added for the winter hides none of what the site lists', async () => {

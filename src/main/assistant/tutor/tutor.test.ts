@@ -128,7 +128,7 @@ describe('a question to the tutor', () => {
   });
 
   test.each([
-    [says('See https://lab.example/3/ [[e1]]'), 'Copy URLs exactly'],
+    [says('See https://lab.example/31 [[e1]]'), 'Copy URLs exactly'],
     [says('See [[e9]]'), 'was not read'],
     [says('See [[page:1]]'), 'only the supplied evidence'],
     [says('Trust me'), 'Cite the supplied evidence'],
