@@ -102,3 +102,26 @@ test('files dropped on a course are all imported and filed there, though the win
     .poll(async () => (await library.titles()).slice(0, 3))
     .toEqual(['Handout 3', 'Handout 2', 'Handout 1']);
 });
+
+test('a file that is still arriving is shown after a look at another screen', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const library = await openLibrary(app);
+  await page.evaluate(() => {
+    const read = File.prototype.arrayBuffer;
+    const held = new Promise((resolve) => addEventListener('arrive', resolve));
+    File.prototype.arrayBuffer = function () {
+      return held.then(() => read.call(this));
+    };
+  });
+  await library.pick({ 'Week 13.pdf': await pdfs.lecturePdf() });
+  const arriving = page.getByText('Uploading…');
+  await arriving.waitFor();
+  await page.getByRole('link', { name: 'Calendar' }).click();
+  await arriving.waitFor({ state: 'detached' });
+  await page.getByRole('link', { name: 'Library' }).click();
+  await arriving.waitFor();
+  await page.evaluate(() => dispatchEvent(new Event('arrive')));
+  await library.tile('Week 13').waitFor();
+  await arriving.waitFor({ state: 'detached' });
+});
