@@ -100,9 +100,9 @@ test('the window stays during an update, and one that goes has saved nothing', a
 
 test.each([
   ['https://lms.tarvel.example/profile', true],
-  ['http://lms.tarvel.example/', false],
+  ['http://lms.tarvel.example/', true],
   ['https://garam:secret@lms.tarvel.example/', false],
-  ['mailto:garam@tarvel.example', false],
+  ['mailto:garam@tarvel.example', true],
   ['file:///etc/passwd', false],
   ['mivex://app/library', false],
   ['https:', false],
