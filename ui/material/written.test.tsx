@@ -73,6 +73,7 @@ const blocks: [written: string, shown?: string][] = [
   ['- 5 V\n- 10 V', '• 5 V\n• 10 V'],
   ['- + : 더하기\n- -\n- > 5 V\n- # x', '• + : 더하기\n• -\n• > 5 V\n• # x'],
   ...['1. + 5 V\n2. - 5 V', '1. 2024. 3. 2. 개강\n2. 2024. 3. 9. 휴강'].map(asWritten),
+  ['1. - a\n   - b', '1.\n• a\n• b'],
   ['1) 8. 15. 광복절\n2) 10. 3. 개천절', '1. 8. 15. 광복절\n2. 10. 3. 개천절'],
   ['| a |\n|---|\n| $|x|$ |', '| a\n| $\\vert{}x\\vert{}$'],
   ['> Your note: why?', '“\nYour note: why?'],

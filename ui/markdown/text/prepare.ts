@@ -33,9 +33,15 @@ const lineBeforeYear = /\n(?=\d{4}\.\s)(?<=^\d{1,4}\.\s[^\n]*\n)/gm;
 /** "1945. 8. 15." begins no list. Where several lines begin so, each stays a line. */
 const escapeYears = (prose: string) => prose.replace(lineBeforeYear, '\\\n').replace(year, '$1$2\\.');
 
-/** In a list of values or operators, as in "- + 5 V", the second sign belongs to the text. "- - -" is a line. */
+/**
+ * In a list of values or operators, as in "- + 5 V", the second sign belongs to the text. "- - -" is a line,
+ * and where the next line goes on further in, there is a list in the list.
+ */
 const escapeSigns = (prose: string) =>
-  prose.replace(/^[ \t>]*(?:[-*+]|\d{1,9}[.)])[ \t]+(?=[-+*>#](?:[ \t]+[^\s*-]|[ \t]*$))/gm, '$&&#8203;');
+  prose.replace(
+    /^([ \t>]*)(?:[-*+]|\d{1,9}[.)])[ \t]+(?=[-+*>#](?:[ \t]+[^\s*-]|[ \t]*$))(?!.*\n\1[ \t]+[-+*] )/gm,
+    '$&&#8203;',
+  );
 
 /** Nobody quotes a quote of a quote, but Python waits for its input so. */
 const escapePrompts = (prose: string) => prose.replace(/^[ \t]*(?=>>> )/gm, '$&\\');
