@@ -126,8 +126,10 @@ const isMentioned = (before: string, after: string) =>
   /[\p{L}\p{N},:] $/u.test(before) && /^(?: [a-z]|[.,?!)]|$)/.test(after);
 
 /** In "Text between <b> and </b> is bold", the words belong to the sentence. What a pair encloses touches it. */
-const isBetweenMentions = (content: string, before: string) =>
-  /^(?:[\s,;.)][\s\S]*\s|\s*(?:\.{3}|…)\s*)$/.test(content) && before.trim() !== '';
+const isBetweenMentions = (content: string, before: string) => {
+  const isSpaced = /^[\s,;.)]/.test(content) && /\s/.test(content.at(-1) ?? ''); // looks at the ends only
+  return (isSpaced || /^\s*(?:\.{3}|…)\s*$/.test(content)) && before.trim() !== '';
+};
 
 /**
  * A tag for looks alone vanishes as one of a pair around text, and `<br>` breaks the line of a text that goes on.
