@@ -153,7 +153,7 @@ test.each<[string, string, { shown: deck.Box; empty: deck.Box }]>([
     'before empty lines keeps its size, also where they stand outside',
     shape([0, 200, 400, 100], {
       body: '<a:bodyPr><a:normAutofit/></a:bodyPr>',
-      paragraphs: `${lines(2)}<a:p>${run('')}${'<a:br/>'.repeat(9)}</a:p>`,
+      paragraphs: `${lines(2)}<a:p>${run('')}${'<a:br/>'.repeat(4)}<a:endParaRPr sz="2400"/></a:p>`,
     }),
     { shown: [0, 240, 400, 30], empty: [0, 300, 960, 240] },
   ],
