@@ -25,6 +25,5 @@ export {
 } from './geometry.ts';
 export { drawPage, type PageCanvas } from './page-canvas.ts';
 export type { PageBitmap } from './protocol.ts';
-export { SAMPLE_PDF } from './sample.ts';
 export { startPdfEngine, warmPdfEngine } from './start.ts';
 export type { PageTextLayer, TextLayerCharacter } from './text-layer.ts';

@@ -72,9 +72,14 @@ export function datedWords(source: DreloSource, evidence: string) {
   const words = standingWords(source, evidence);
   const written = isoTime(source.updatedAt);
   const day = written && seoulDate(written);
-  const days = day ? nearbyDays(words, day, referenceYear(source, day)) : [];
+  let found: NearbyDay[] | undefined;
+  // Most quotes of a syllabus prove their date without them.
+  const days = () => {
+    found ??= day ? nearbyDays(words, day, referenceYear(source, day)) : [];
+    return found;
+  };
   // A weekday in a syllabus is that of any week.
-  return { words, days, dated: source.kind === 'announcement' ? withDatesInFull(words, days) : words };
+  return { words, days, dated: source.kind === 'announcement' ? withDatesInFull(words, days()) : words };
 }
 
 type DatedWords = ReturnType<typeof datedWords>;
@@ -91,8 +96,8 @@ function proofOfDate(candidate: Candidate, source: DreloSource, { dated, days }:
       : dateInEvidence(date, dated, year, counts);
   if (isProven) return 'proven';
   const mayMean = (day: NearbyDay) => isLike(day, date) && counts(day.around);
-  const isOpen = days.length === 0 && !namesAnyDate(evidence);
-  return isOpen || days.some(mayMean) ? 'possible' : 'denied';
+  const isOpen = days().length === 0 && !namesAnyDate(evidence);
+  return isOpen || days().some(mayMean) ? 'possible' : 'denied';
 }
 
 /** Not where another date is in doubt: "The midterm is on April 22, the final tentatively on June 15." */

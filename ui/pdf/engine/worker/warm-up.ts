@@ -1,4 +1,4 @@
-import { SAMPLE_PDF } from '../sample.ts';
+import { SAMPLE_PDF } from '#shared/sample-pdf';
 import { OpenDocument } from './open-document.ts';
 import { withPagePixels } from './page-pixels.ts';
 import { readTextLayer } from './page-text.ts';
