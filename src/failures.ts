@@ -54,6 +54,10 @@ const failures = {
     'PDF는 남아 있지만 라이브러리 데이터베이스(mivex.sqlite)가 없거나 비어 있어요. 아무것도 바꾸지 않았어요. 이 파일의 백업본을 넣거나, 새로 시작하려면 폴더 전체를 다른 곳으로 옮겨 주세요.',
   ),
   programEnded: text('Mivex has ended. Start it again.', 'Mivex가 종료되었어요. 다시 실행해 주세요.'),
+  openElsewhere: text(
+    'Mivex is open in another tab. Go on there, or reload this one.',
+    'Mivex가 다른 탭에서 열려 있어요. 그 탭에서 계속하거나 이 탭을 새로고침해 주세요.',
+  ),
 
   fileEmpty: text('This file is empty.', '비어 있는 파일이에요.'),
   fileUnfit: text('Invalid or oversized file', '비어 있거나 너무 큰 파일이에요.'),

@@ -10,6 +10,7 @@ const lastingFailures: (FailureCode | undefined)[] = [
   'lectureTooLarge',
   'libraryDamaged',
   'programEnded',
+  'openElsewhere',
 ];
 
 const isModelFailure = (code: FailureCode | undefined) => code !== undefined && code in modelFailures;

@@ -1,3 +1,4 @@
+import type { HostSilence } from '#contracts/bridge';
 import { mivex } from './bridge.ts';
 
 /** Writes what its owner still holds unsaved, and rejects when it cannot. It may be called while it runs. */
@@ -77,4 +78,5 @@ export function saveBeforeClose(): void {
 }
 
 /** While the host is silent, every save waits. */
-export const onHostSilence = (listener: (isSilent: boolean) => void) => mivex().onHostSilence(listener);
+export const onHostSilence = (listener: (silence: HostSilence | undefined) => void) =>
+  mivex().onHostSilence(listener);

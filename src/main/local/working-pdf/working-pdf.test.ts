@@ -290,7 +290,7 @@ describe('failures', () => {
     onTestFinished(() => void vi.useRealTimers());
     const reading = lecture.read();
     await new Promise(setImmediate);
-    vi.advanceTimersByTime(15_000);
+    vi.advanceTimersByTime(50_000);
     const { pdfs, addDocument } = lecture.store;
     const beside = pdfs.execute({ action: 'read', id: addDocument(await made.koreanPdf(), 1) });
     expect(lookAt((await reading).bytes).text).toBe(lookAt(lecture.original).text);

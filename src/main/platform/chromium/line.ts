@@ -1,7 +1,8 @@
 import { type Frame, type Receipt, readFrames, type ToHost, type ToPage, toFrames } from './wire.ts';
 
-/** The code with which the host closes a socket for good. After any other end, the page opens the next. */
-export const endedForGood = 1000;
+/** The codes with which the host closes a socket for good. After any other end, the page opens the next. */
+export const programEnded = 1000;
+export const openElsewhere = 4000;
 
 /** One receipt speaks for all messages of this many milliseconds. */
 const receiptDelay = 50;

@@ -2,7 +2,7 @@ import { EventEmitter, once } from 'node:events';
 import { setFlagsFromString } from 'node:v8';
 import { runInNewContext } from 'node:vm';
 import type { WebSocket } from 'ws';
-import { endedForGood, Line } from './line.ts';
+import { Line, type openElsewhere, type programEnded } from './line.ts';
 import type { ToHost, ToPage } from './wire.ts';
 
 const largeUpload = 32 * 1024 ** 2;
@@ -67,9 +67,9 @@ export class PageLink {
     this.#events.emit('sign-of-life');
   }
 
-  end(): void {
+  end(reason: typeof programEnded | typeof openElsewhere): void {
     this.#isOver = true;
-    this.#socket?.close(endedForGood);
+    this.#socket?.close(reason);
     this.#socket?.terminate();
   }
 }

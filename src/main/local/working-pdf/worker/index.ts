@@ -22,14 +22,25 @@ interface Job extends Call {
 
 const TICK_MS = 1000;
 const BYTES_PER_TICK = 5e6;
-/** A file that takes longer than this goes on beside the others, which get a new thread. */
+/**
+ * A file that takes longer than this goes on beside the others, which get a new thread. Once the processor has worked
+ * on it for as long, it is given up: on a busy machine that comes later.
+ */
 const TICKS_ALONE = 5;
-/** After so many times as long, it is given up. Under heavy load, repairing a sound lecture took nearly one. */
-const PATIENCE = 4;
+/** A save that is given up keeps the student's marks out of the file, so it may take so many times as long. */
+const PATIENCE_TO_SAVE = 4;
+/** Whatever holds it up, such as a disk that doesn't answer: after so many times as long, it is given up. */
+const PATIENCE = 12;
 /** Whoever has asked in vain soon asks in another way, which would hold up the others once more. */
 const REFUSED_MS = 30_000;
 
 const isSave = ({ task }: Call) => task === 'stamp' || task === 'keepReplaced';
+
+/** For how many milliseconds the processor has worked on other threads than this one. */
+function workOfOthers(): number {
+  const { user, system } = process.cpuUsage();
+  return (user + system) / 1000 - performance.eventLoopUtilization().active;
+}
 
 function fileOf({ input }: Call) {
   const path = typeof input === 'string' ? input : (input as { path?: string } | null)?.path;
@@ -87,17 +98,23 @@ export class PdfWorker {
     thread.ref();
     thread.postMessage({ task: job.task, input: job.input } satisfies Call);
     const ticksAlone = TICKS_ALONE + (file?.size ?? 0) / BYTES_PER_TICK;
+    const patience = isSave(job) ? PATIENCE_TO_SAVE : 1;
     // In ticks, since the time in which the machine sleeps or the host is held up isn't the file's.
     let ticks = 0;
+    let worked = 0;
+    let before = workOfOthers();
     const clock = setInterval(() => {
       ticks++;
+      const now = workOfOthers();
+      worked += Math.min(1, (now - before) / this.#busy.size / TICK_MS);
+      before = now;
       if (ticks < ticksAlone) return;
       if (thread === this.#thread) {
         this.#thread = undefined;
         this.#next();
       }
-      const patience = this.#isClosing && !isSave(job) ? 1 : PATIENCE;
-      if (ticks < ticksAlone * patience) return;
+      const isAwaited = !this.#isClosing || isSave(job);
+      if (isAwaited && worked < ticksAlone * patience && ticks < ticksAlone * PATIENCE) return;
       if (file && !isSave(job))
         this.#tooSlow = { version: file.version, until: performance.now() + REFUSED_MS };
       this.#end(thread)?.reject(new Failure('pdfTooSlow'));
