@@ -196,6 +196,7 @@ test('the keyboard walks the grid and selects; a selection travels with a drag a
   await menuItem(page, '자료구조').click();
   await library.arriveAt('자료구조');
   await library.press('Delete course');
+  await page.getByRole('alertdialog').getByText('deadlines, reminders and sync end').waitFor();
   await library.press('Delete');
   await library.arriveAt('Library');
   await expect.poll(async () => (await library.titles()).slice(0, 4)).toEqual(['A', 'B', 'C', 'D']);

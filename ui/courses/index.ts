@@ -1,2 +1,3 @@
 export { CoursesPage } from './CoursesPage.tsx';
 export { CourseViewTabs } from './CourseViewTabs.tsx';
+export { endsWithCourse } from './texts.ts';

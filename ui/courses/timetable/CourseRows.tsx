@@ -12,6 +12,7 @@ import { useConfirmation } from '../../kit/confirmation.tsx';
 import { ListRow, SectionTitle } from '../../kit/Page.tsx';
 import { Popover } from '../../kit/Popover.tsx';
 import { toastFailure } from '../../kit/toast.tsx';
+import { endsWithCourse } from '../texts.ts';
 import { meetingText } from './layout.ts';
 import styles from './timetable.module.css';
 
@@ -22,14 +23,6 @@ const colorNotSaved = text(
   '색상을 저장하지 못했어요. 다시 선택해 주세요.',
 );
 const removeQuestion = text('Remove “{title}”?', '“{title}” 수업을 삭제할까요?');
-const removesCourse = text(
-  'It leaves your timetable and your library. Its files stay.',
-  '시간표와 라이브러리에서 수업이 사라져요. 파일은 남아요.',
-);
-const removesSyncedCourse = text(
-  'Its deadlines, reminders and sync end with it. Its files stay in your library.',
-  '이 수업의 마감, 알림, 동기화도 함께 끝나요. 파일은 라이브러리에 남아요.',
-);
 
 function CourseColorPicker({ course }: { course: TimetableCourse }) {
   const [isOpen, setOpen] = useState(false);
@@ -90,7 +83,7 @@ export function CourseRows({ courses, syncedIds }: CourseRowsProps) {
   const askToRemove = ({ id, title }: TimetableCourse) =>
     ask({
       title: removeQuestion({ title }),
-      description: syncedIds.includes(id) ? removesSyncedCourse() : removesCourse(),
+      description: endsWithCourse(syncedIds.includes(id)),
       confirmLabel: m.timetable_remove(),
       destructive: true,
       run: () => removeTimetableCourse(id).catch(toastFailure),
