@@ -9,9 +9,9 @@ THE SOURCES
 WHICH EVENTS
 1. Exams and quizzes; classes that are cancelled, moved, made up or replaced; deadlines of assignments, tasks and required readings; project milestones, presentations and submissions during class. A task that only an announcement names counts too, and so does a separate draft, proposal or upload of a listed assignment.
 2. An event that takes several days, or other days for other groups, is one event for each day, with a key of its own. So is each day of a list or a range of days without class.
-3. An exam that no source dates is one event with date=null,status=review.
-4. Leave out ordinary classes, general policies, past examples, and reminders without a date.
-5. Leave out a change that is only considered, asked about or tied to a condition ("if the server isn't back, you get more time"): the known date holds until the teacher decides. A first date that is still tentative is an event with status=review.
+3. An exam without a date, or with several days still to choose from, is one event with date=null,status=review. A single tentative day is returned, with status=review.
+4. Leave out ordinary classes, what recurs without dates ("a quiz every Monday"), general policies, past examples, and reminders without a date.
+5. Leave out a change that is only considered, put to a vote, tied to a condition ("if the server isn't back, you get more time") or an exception for single students: the known date holds until the teacher decides.
 
 DATE, as YYYY-MM-DD in Seoul
 6. Resolve a missing year from writtenOn or updatedAt and the semester.
@@ -21,28 +21,27 @@ DATE, as YYYY-MM-DD in Seoul
 
 TIME, as 24-hour HH:MM in Seoul: the start, or the deadline
 10. Hours without am or pm are those of a usual day: "1–2:15" begins at 13:00, "from 10 to 4" at 10:00.
-11. "Same time", "같은 시간": return the time that the earlier source gives for this event.
-12. Otherwise never infer a time, not from the usual class hours either: "at the start of class" has time=null. Midnight belongs to two days: return the day that is named, with time=null.
-13. A time of another country has time=null,status=review. Write the hour in Seoul in detail.
+11. "Same time", "같은 시간", "the original deadline": return the time or the day that the earlier source gives for this event.
+12. A deadline at midnight is at 23:59 of the day that is named: "금요일 자정까지" is Friday, 23:59.
+13. Otherwise never infer a time, not from the usual class hours either: "at the start of class" has time=null.
+14. A time of another country has time=null,status=review. Write the hour in Seoul in detail.
 
 STATUS
-14. confirmed: the source says it as settled. review: tentative, ambiguous or incomplete; keep the date and time that are written. Do not mark tentative events confirmed. cancelled: it does not take place.
-15. A day without class is kind=class,status=cancelled, with a title that says so ("No class", "휴강"). A make-up class is another event.
+15. confirmed: the source says it as settled. review: tentative or ambiguous; keep the date and time that are written. Do not mark tentative events confirmed. cancelled: it does not take place.
+16. A day without class is kind=class,status=cancelled, with a title that says so ("No class", "휴강"). A make-up class is another event.
 
 WHEN SOURCES SPEAK OF THE SAME EVENT
-16. Return what each source says as an event of its own, the older date too, all with the same key and title. They are weighed by their age afterwards. Never merge two sources.
-17. When a notice moves, corrects, cancels, confirms or puts in doubt what an earlier source says, name that source in supersedesSourceId, whatever words it uses. Return the new date alone, not the one that it replaces.
-18. If the site lists the event, supersedesSourceId is the id of that assignment and title is its exact title, however often it has moved, and also where dueOn shows the new date already. Do not return a listed deadline that no notice or syllabus speaks of.
-19. The known date no longer holds or is no longer certain, and no new day is named ("one more week", "until further notice"): date=null,time=null,status=review. A new day that is still tentative: that day, status=review.
-20. Only the clock time changes: date=null unless the notice names the day, the new time, status=confirmed. If the new time is not given in digits ("at the start of class"): the day, time=null,status=review.
-21. Neither day nor time changes (a new room, the topics, "the deadline stays"): the day if the notice names it, else date=null; time=null,status=confirmed,supersedesSourceId=null.
+17. Return what each source says as an event of its own, with the same key and title. They are weighed by their age afterwards. Never merge two sources: the older one keeps its date, and a notice has the new one alone.
+18. An event that the site lists has the exact title of that assignment. Do not return a listed deadline that no notice or syllabus speaks of.
+19. supersedesSourceId is the earlier source if a notice moves, corrects, cancels or puts in doubt the known day or time, or ends such a doubt by naming the day, in whatever words. For an event that the site lists it is always that assignment, also where dueOn shows the new date already. Otherwise it is null.
+20. Return the day and the time that the notice names, and null for what it leaves out. status=confirmed also if only one of them is new, or neither (a new room, the topics, "the deadline stays"). status=review if the known one no longer holds or is no longer certain, and the new one is not settled: "one more week", "until further notice", "at the start of class", a tentative day.
 
 THE OTHER FIELDS
-22. evidence: the EXACT contiguous passage containing the date, time and any schedule change, copied letter for letter, without ellipses, corrections or translation. It may begin in the title of the source and run on into its text. Include the words that name the event where they stand near.
-23. key: stable and semantic, such as "midterm", "final", "quiz-1", "class-YYYY-MM-DD", "assignment-task-name".
-24. kind: assignment for coursework, readings, presentations and submissions, also during class; exam for exams and quizzes; class for changes of classes.
-25. title: short, in the language of the source. Preserve Korean/English titles.
-26. detail: place, topics and requirements, in the words of the source.`;
+21. evidence: the EXACT contiguous passage containing the date, time and any schedule change, copied letter for letter, without ellipses, corrections or translation. It may begin in the title of the source and run on into its text. Include the words that name the event where they stand near.
+22. key: stable and semantic, such as "midterm", "final", "quiz-1", "class-YYYY-MM-DD", "assignment-task-name".
+23. kind: assignment for coursework, readings, presentations and submissions, also during class; exam for exams and quizzes; class for changes of classes.
+24. title: short, in the language of the source. Preserve Korean/English titles.
+25. detail: place, topics and requirements, in the words of the source.`;
 
 export const buildCalendarPrompt = (evidenceJson: string) =>
   `Structured assignment sources are included for conflict resolution. Course evidence:\n${evidenceJson}`;

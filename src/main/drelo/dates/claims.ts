@@ -73,7 +73,7 @@ function forEachClass(claims: Claim[], sources: Map<string, DreloSource>): Claim
     const { date, kind, status, sourceId, evidence } = claim.event;
     const source = sources.get(sourceId);
     if (!source || !date || kind !== 'class' || status !== 'cancelled') return claim;
-    const days = daysNamedWith(date, datedWords(source, evidence).dated, referenceYear(source, date));
+    const days = daysNamedWith(date, datedWords(source, evidence).inFull(), referenceYear(source, date));
     const others = days.map((day) => ({ ...claim, event: { ...claim.event, date: day } }));
     const missing = others.filter(({ event }) => !known.has(dayOf(event)));
     for (const { event } of missing) known.add(dayOf(event));

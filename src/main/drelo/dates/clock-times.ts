@@ -31,19 +31,19 @@ const wordings: [RegExp, string][] = [
   [/(?<![\d.])(\d\d?)\.(\d\d)(?=\s*[ap]\.?m\b)/gi, '$1:$2'],
   // "from 10 to 4", "between 1 and 5", "1–2:15", "at 3".
   [
-    /\b(?:from|between)\s+(\d\d?)(?::00)?\s*(?:to|and|until|till|[-–—~])\s*(\d\d?)(?![\d:./]|\s*(?:st|nd|rd|th)\b)/gi,
+    /\b(?:from|between)\s+(\d\d?)(?::00)?\s*(?:to|and|until|till|[-–—~])\s*(\d\d?)(?!\d|[:./]\d|\s*(?:st|nd|rd|th)\b)/gi,
     '$1:00-$2:00',
   ],
   [/(?<![\d:./]|[a-z]\s)(\d\d?)\s?[-–—~]\s?(?=\d\d?:\d\d)/gi, '$1:00-'],
-  [/\b(at|by|until|till|before)\s+(\d\d?)(?![\d:./%]|[-–—~]\d|(?:st|nd|rd|th)\b)/gi, '$1 $2:00'],
+  [/\b(at|by|until|till|before)\s+(\d\d?)(?!\d|[:./]\d|%|[-–—~]\d|(?:st|nd|rd|th)\b)/gi, '$1 $2:00'],
 ];
 
 const partOfDay = /[밤낮]|자정|정오|새벽|아침|저녁|noon|night|morning|evening/i;
 const wordingsOfDay: [RegExp, string][] = [
-  // Midnight belongs to two days, so it proves no time.
+  // "금요일 자정까지", "by midnight on Friday": the end of that day.
   [
-    /(?:밤|자정)\s*\(?12\s*(?::00|시)(?:\s*\d\d?\s*분)?|\bmidnight\s*\(?12(?::00)?|(?<!\d)12(?::00)?\s*(?:at\s+)?midnight\b/gi,
-    ' ',
+    /(?:밤|자정)\s*\(?12\s*(?::00|시)(?:\s*\d\d?\s*분)?|자정|(?:(?<!\d)12(?::00)?\s*(?:at\s+)?)?\bmidnight\b(?:\s*\(?12(?::00)?)?/gi,
+    ' 11:59 pm ',
   ],
   [/(?:새벽|아침)\s*(?=\d)/g, '오전 '],
   [/(?<=\d)\s*(?:o.clock\s*)?in the morning\b/gi, ' am'],

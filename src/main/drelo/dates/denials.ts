@@ -7,7 +7,7 @@ const doubts = new RegExp(
     String.raw`\b(?:tentative|provisional|subject to change|not (?:yet )?(?:certain|fixed|final|confirmed|decided|settled))`,
     String.raw`\b(?:may|might|could) (?:still |yet )?(?:change|move|shift|be (?:changed|moved|postponed|rescheduled))\b`,
     String.raw`\blast (?:year|semester|term)\b`,
-    String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정되지|(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
+    String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정[가-힣]{0,3}(?:\s[가-힣]{1,2})?\s?(?:않|아니|아닙|못)|(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
   ].join('|'),
   'i',
 );

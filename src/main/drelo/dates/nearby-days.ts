@@ -3,7 +3,14 @@
  * which it was written tells which date is meant.
  */
 import { matchesOf } from './matches.ts';
-import { isListed, type Surroundings, surroundingsOf, weekdayName, withoutDates } from './quotes.ts';
+import {
+  datesWritten,
+  isListed,
+  type Surroundings,
+  surroundingsOf,
+  weekdayName,
+  withoutDates,
+} from './quotes.ts';
 
 export interface NearbyDay {
   /** Several where the words leave it open. */
@@ -133,3 +140,19 @@ export const withDatesInFull = (quote: string, days: readonly NearbyDay[]) =>
       date && !other ? `${text.slice(0, start)}${date}${text.slice(end)}` : text,
     quote,
   );
+
+/** "The day before, by 5 pm", but not "the day before the exam": that may be any. */
+const dayBeside =
+  /\bthe day (?:before|after)\b(?! (?:tomorrow|yesterday))(?<noun>\s+(?!(?:by|at|until|instead)\b)[a-z]+)?|(?<that>그\s?)?(?:전날|다음\s?날(?!짜))/i;
+
+export const namesDayBeside = (quote: string) => dayBeside.test(quote);
+
+/** "I'm away on 2027-05-07, so send it on 2027-05-06" for "the day before", where the quote names one day only. */
+export function withDayBeside(quote: string, year: number): string {
+  const { 0: words, groups } = dayBeside.exec(quote) ?? {};
+  if (!words || groups?.noun || (/[가-힣]/.test(words) && !groups?.that)) return quote;
+  const [date, other] = datesWritten(quote, year);
+  if (!date || other) return quote;
+  const ahead = /before|전날/i.test(words) ? -1 : 1;
+  return quote.replace(words, dateOf(Date.parse(date) + ahead * DAY_MS));
+}

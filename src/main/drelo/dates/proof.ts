@@ -10,7 +10,14 @@ import {
   timesInDigits,
 } from './clock-times.ts';
 import { isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
-import { isLike, type NearbyDay, nearbyDays, withDatesInFull } from './nearby-days.ts';
+import {
+  isLike,
+  type NearbyDay,
+  namesDayBeside,
+  nearbyDays,
+  withDatesInFull,
+  withDayBeside,
+} from './nearby-days.ts';
 import {
   dateInEvidence,
   daysNamedWith,
@@ -59,7 +66,7 @@ export function proofOf(candidate: Candidate, source: DreloSource): Proof {
     time,
     endTime: time && kind !== 'assignment' ? endOf(time, ranges) : undefined,
     isProven: time === candidate.time && (!candidate.date || ofDate === 'proven'),
-    isCertain: status === 'cancelled' || (!isForeign && !isInDoubt(date, quote.dated, source)),
+    isCertain: status === 'cancelled' || (!isForeign && !isInDoubt(date, quote, source)),
     ...(date &&
       isTimeOpen && {
         unproven: { ...(openDate && { date: openDate }), ...(openTime && { time: openTime }) },
@@ -67,45 +74,51 @@ export function proofOf(candidate: Candidate, source: DreloSource): Proof {
   };
 }
 
-/** The quote as it stands, with its dates in full, and the days that it names without their month. */
+/**
+ * The quote as it stands, the days that it names without their month, and the quote with these in full. Most quotes
+ * prove their date as they stand, so the rest is found when it is asked for.
+ */
 export function datedWords(source: DreloSource, evidence: string) {
   const words = standingWords(source, evidence);
-  const written = isoTime(source.updatedAt);
-  const day = written && seoulDate(written);
   let found: NearbyDay[] | undefined;
-  // Most quotes of a syllabus prove their date without them.
+  const written = () => seoulDate(isoTime(source.updatedAt) || 0);
   const days = () => {
-    found ??= day ? nearbyDays(words, day, referenceYear(source, day)) : [];
+    const day = written();
+    found ??= nearbyDays(words, day, referenceYear(source, day));
     return found;
   };
-  // A weekday in a syllabus is that of any week.
-  return { words, days, dated: source.kind === 'announcement' ? withDatesInFull(words, days()) : words };
+  const inFull = () => {
+    // A weekday in a syllabus is that of any week.
+    if (source.kind !== 'announcement') return words;
+    return withDayBeside(withDatesInFull(words, days()), referenceYear(source, written()));
+  };
+  return { words, days, inFull };
 }
 
 type DatedWords = ReturnType<typeof datedWords>;
 
-function proofOfDate(candidate: Candidate, source: DreloSource, { dated, days }: DatedWords) {
+function proofOfDate(candidate: Candidate, source: DreloSource, { words, days, inFull }: DatedWords) {
   const { date, status, evidence } = candidate;
   if (!date || !validDate(date)) return 'denied';
   const year = referenceYear(source, date);
   const counts = (around: Surroundings) => !isDeniedOn(around, candidate);
   // "No class on April 20" is what proves a cancellation.
-  const isProven =
+  const isProvenBy = (quote: string) =>
     status === 'cancelled'
-      ? daysNamedWith(date, dated, year).length > 0
-      : dateInEvidence(date, dated, year, counts);
-  if (isProven) return 'proven';
+      ? daysNamedWith(date, quote, year).length > 0
+      : dateInEvidence(date, quote, year, counts);
+  if (isProvenBy(words) || isProvenBy(inFull())) return 'proven';
   const mayMean = (day: NearbyDay) => isLike(day, date) && counts(day.around);
-  const isOpen = days().length === 0 && !namesAnyDate(evidence);
+  const isOpen = namesDayBeside(words) || (days().length === 0 && !namesAnyDate(evidence));
   return isOpen || days().some(mayMean) ? 'possible' : 'denied';
 }
 
 /** Not where another date is in doubt: "The midterm is on April 22, the final tentatively on June 15." */
-function isInDoubt(date: string | null, words: string, source: DreloSource): boolean {
+function isInDoubt(date: string | null, { words, inFull }: DatedWords, source: DreloSource): boolean {
   if (!isDoubted(words)) return false;
   const concerns = (sentence: string) =>
     !date || !namesAnyDate(sentence) || dateInEvidence(date, sentence, referenceYear(source, date));
-  return words
+  return inFull()
     .split(/(?<=[.!?])\s+(?=\p{L})|\n+/u)
     .some((sentence) => isDoubted(sentence) && concerns(sentence));
 }

@@ -16,6 +16,7 @@ const yearBefore = String.raw`(?:(?<year>20\d\d)\s*[-./년]\s*)?`;
 const yearAfter = String.raw`(?:(?:,?\s+|-)(?<year>20\d\d))?`;
 // The hyphen of "10/5-7", "May 4-8" and "4-8 May" stands between two days.
 const shortMonth = `(?:${MONTHS.map((name) => name.slice(0, 3)).join('|')})`;
+const anyMonth = new RegExp(shortMonth, 'i');
 const afterMonth = String.raw`(?:[./월]|(?<!(?:[/월]|${shortMonth}[a-z]*\.?)\s*\d\d?\s*)-(?!\s*\d\d?\s(?:of\s)?${shortMonth}))`;
 
 // Several days may share one month: "4월 20일(월), 22일(수)", "4월 13, 20, 27일", "April 20 and 22".
@@ -127,12 +128,26 @@ interface WrittenDay {
   end: number;
 }
 
-/** The days that a quote writes out in one of the ways, each with its place. */
+/** Most quotes name no English month, and so need one of the patterns only. */
+const patternsFor = (quote: string) => (anyMonth.test(quote) ? datePatterns : datePatterns.slice(0, 1));
+
+/** Several questions are asked of one quote in a row. */
+let lastRead = { quote: '', year: 0, days: [] as WrittenDay[] };
+
+/** The days that a quote writes out, each with its place. */
+function writtenDays(quote: string, referenceYear: number): WrittenDay[] {
+  if (lastRead.quote !== quote || lastRead.year !== referenceYear) {
+    const days = patternsFor(quote).flatMap((pattern) => daysWritten(pattern, quote, referenceYear));
+    lastRead = { quote, year: referenceYear, days };
+  }
+  return lastRead.days;
+}
+
 function daysWritten(pattern: RegExp, quote: string, referenceYear: number): WrittenDay[] {
   return matchesOf(pattern, quote).flatMap(({ 0: text, index, groups: found = {} }) => {
     const year = found.year ?? String(referenceYear);
     // "The midterm of 2025 was on April 22" speaks of no other year.
-    if (!found.year && !quote.includes(year) && yearAlone.test(quote)) return [];
+    if (!found.year && quote.includes('20') && !quote.includes(year) && yearAlone.test(quote)) return [];
     const month = twoDigits(found.name ? monthNumber(found.name) : Number(found.month));
     const written = found.days ?? '';
     const place = index + (found.name ? text.indexOf(written) : text.length);
@@ -159,10 +174,8 @@ export const dateInEvidence = (
   referenceYear: number,
   counts: (around: Surroundings) => boolean = () => true,
 ) =>
-  datePatterns.some((pattern) =>
-    daysWritten(pattern, quote, referenceYear).some(
-      ({ start, end, ...day }) => day.date === date && counts(surroundingsOf(quote, start, end)),
-    ),
+  writtenDays(quote, referenceYear).some(
+    ({ start, end, ...day }) => day.date === date && counts(surroundingsOf(quote, start, end)),
   );
 
 export const weekdayName = String.raw`(?:[월화수목금토일]요일|\b(?:mon|tues?|wed(?:nes)?|thu(?:rs?)?|fri|sat(?:ur)?|sun)(?:day)?\b)`;
@@ -173,7 +186,7 @@ const blankWithWeekday = new RegExp(
 
 /** The quote with blanks for the dates that it writes out and their weekdays, and the months (YYYY-MM) of these. */
 export function withoutDates(quote: string, referenceYear: number) {
-  const dates = datePatterns.flatMap((pattern) => daysWritten(pattern, quote, referenceYear));
+  const dates = writtenDays(quote, referenceYear);
   if (dates.length === 0) return { words: quote, months: [] };
   const blanked = dates.reduce(
     (text, { start, end }) => text.slice(0, start) + '\0'.repeat(end - start) + text.slice(end),
@@ -183,8 +196,13 @@ export function withoutDates(quote: string, referenceYear: number) {
   return { words: blanked.replace(blankWithWeekday, (found) => ' '.repeat(found.length)), months };
 }
 
+/** Each once. */
+export const datesWritten = (quote: string, referenceYear: number) => [
+  ...new Set(writtenDays(quote, referenceYear).map(({ date }) => date)),
+];
+
 export const namesAnyDate = (quote: string) =>
-  datePatterns.some((pattern) => matchesOf(pattern, quote).length > 0);
+  patternsFor(quote).some((pattern) => matchesOf(pattern, quote).length > 0);
 
 /**
  * The days that the quote names in one breath with this one: "4월 13, 20, 27일", "April 20-24". Of a range, also the
@@ -192,9 +210,9 @@ export const namesAnyDate = (quote: string) =>
  */
 export function daysNamedWith(date: string, quote: string, referenceYear: number): string[] {
   const rows: string[][] = [];
-  const days = datePatterns.flatMap((pattern) => daysWritten(pattern, quote, referenceYear));
   let last: WrittenDay | undefined;
-  for (const day of days.sort((one, other) => one.start - other.start)) {
+  const days = writtenDays(quote, referenceYear);
+  for (const day of days.toSorted((one, other) => one.start - other.start)) {
     const between = last && quote.slice(last.end, day.start);
     if (last && between !== undefined && isListed(between)) {
       if (rangeSign.test(between)) rows.at(-1)?.push(...weekdaysBetween(last.date, day.date));

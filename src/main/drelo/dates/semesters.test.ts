@@ -299,6 +299,40 @@ const semesters: Record<string, Semester> = {
     reminders: ['04-19 23:59', '04-20 22:59', '04-21 09:00'],
     told: ['Essay 04-22'],
   },
+  'the extension is taken back': {
+    days: [
+      extended,
+      { on: '04-05 10:00', says: 'No extension for the essay after all.', claims: [essay(null)] },
+    ],
+    events: ['Essay 04-20 23:59 ?', 'Essay 04-22 ?'],
+  },
+  'and the model says which date then holds': {
+    days: [extended, { on: '04-05 10:00', says: '에세이는 원래 마감대로 내세요', claims: [essay('04-20')] }],
+    events: [onSite],
+    told: ['Essay 04-22', onSite],
+  },
+  'the model takes the extension for the essay': {
+    days: [
+      extended,
+      {
+        on: '04-05 10:00',
+        says: 'The extension of the essay is cancelled.',
+        claims: [essay(null, { status: 'cancelled' })],
+      },
+    ],
+    events: ['Essay 04-20 23:59 ?', 'Essay 04-22 ?'],
+  },
+  'another hour for a moved deadline': {
+    days: [
+      extended,
+      {
+        on: '04-05 10:00',
+        says: 'The essay is due at 5 pm on that day, not at midnight.',
+        claims: [essay(null, { time: '17:00', status: 'confirmed' })],
+      },
+    ],
+    events: ['Essay 04-22 17:00'],
+  },
   'a cancelled essay': {
     days: [{ on: '04-02 10:00', says: 'The essay is off.', claims: [essay(null, { status: 'cancelled' })] }],
     events: ['Essay 04-20 23:59 x'],
@@ -378,10 +412,16 @@ const semesters: Record<string, Semester> = {
       ['04-16 10:00', 'I want the essay on Sunday', '04-19'],
       ['04-16 10:00', '에세이는 내일까지 내세요', '04-17'],
       ['04-14 10:00', '에세이는 이번 주 금요일까지 받겠습니다', '04-17'],
-    ].map(([on = '', says, date = '']): [string, Semester] => [
-      `"${says}"`,
-      { days: [{ on, says, claims: [essay(date)] }], events: [`Essay ${date}`], told: [`Essay ${date}`] },
-    ]),
+      ['04-14 10:00', '에세이는 금요일 자정까지 받겠습니다', '04-17', '23:59'],
+      ['04-14 10:00', 'The essay is due by midnight on Friday', '04-17', '23:59'],
+      ['04-14 10:00', "I'm away on the 24th, so send the essay the day before, by 5 pm.", '04-23', '17:00'],
+    ].map(([on = '', says, date = '', time = null]): [string, Semester] => {
+      const moved = ['Essay', date, time].filter(Boolean).join(' ');
+      return [
+        `"${says}"`,
+        { days: [{ on, says, claims: [essay(date, { time })] }], events: [moved], told: [moved] },
+      ];
+    }),
   ),
   ...Object.fromEntries(
     [
@@ -389,6 +429,7 @@ const semesters: Record<string, Semester> = {
       ['에세이는 24일 수요일까지입니다', '04-24'],
       ['You get a few more days for the essay', '04-24'],
       ['에세이는 나흘 늦춰서 금요일까지 받을게요', '04-24'],
+      ["The essay is due the day before the exam, and I'm away on the 21st", '04-24'],
     ].map(([says, date = '']): [string, Semester] => [
       `"${says}" leaves the day open`,
       {
@@ -613,6 +654,17 @@ const semesters: Record<string, Semester> = {
     ],
     events: [onSite, 'Midterm 04-22 14:00-15:15'],
   },
+  'a new room, with the hour at which it starts': {
+    days: [
+      planned,
+      {
+        on: '04-05 10:00',
+        says: 'The midterm on April 22 is in room 201, at 2 pm.',
+        claims: [midterm('04-22', { time: '14:00' })],
+      },
+    ],
+    events: [onSite, 'Midterm 04-22 14:00-15:15'],
+  },
   'a new room without the date': {
     days: [
       planned,
@@ -756,6 +808,7 @@ const semesters: Record<string, Semester> = {
       ['The midterm is on April 29 instead of April 22', null],
       ['Midterm on April 22 (tentative)', '04-22'],
       ['중간고사 4월 22일 (변동 가능)', '04-22'],
+      ['중간고사가 4월 22일로 확정된 건 아니에요', '04-22'],
       ['4월 22일에는 시험이 없습니다', null],
       ['Midterm on April 22, 14:00 EST', '04-22'],
       ['Midterm on April 22. The room may change.', '04-22', undefined, ''],

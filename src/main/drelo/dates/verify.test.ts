@@ -123,6 +123,7 @@ test.each([
   ['on June 11 between 1 and 5', ['13:00', '17:00']],
   ['between 2 and 4 pm', ['14:00', '16:00']],
   ['we start at 3', ['15:00']],
+  ['We begin at 9.', ['09:00']],
   ['Sunday night, 11:45', ['23:45']],
   ['Quiz 2 - 10:30', ['10:30']],
 ])('"%s" shows the times %j', (quote, times) => {

@@ -23,6 +23,8 @@ interface Story {
   events: DreloEvent[];
   /** When its newest source was written. */
   at: number;
+  /** What the site shows, also after a notice has moved it. */
+  onSite?: DreloEvent;
 }
 
 /** What a source can do to the known date: replace it, put it in doubt, or only stand beside it. */
@@ -32,15 +34,18 @@ type Weight = 'settles' | 'questions' | 'mentions';
 export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEvent[] {
   // By assignment, or by what the model calls the event.
   const stories = new Map<string, Story[]>();
-  for (const event of assignmentEvents(sources)) stories.set(event.sourceId, [{ events: [event], at: 0 }]);
+  /** What has been said before, also where the site has shown another date since. */
+  const said = new Map<string, DreloEvent[]>();
+  for (const event of assignmentEvents(sources)) {
+    stories.set(event.sourceId, [{ events: [event], at: 0, onSite: event }]);
+    said.set(event.sourceId, [event]);
+  }
   // A later notice may call an event the same without naming the assignment that an earlier one has tied to it.
   const tied = new Map<string, DreloSource>();
   for (const { event, assignment, isAgreed } of claims) {
     if (assignment && isAgreed) tied.set(event.id, assignment);
   }
   const inOrder = claims.toSorted((one, other) => one.at - other.at).map((claim) => withTie(claim, tied));
-  /** What notices have said before, also where the site has shown another date since. */
-  const said = new Map<string, DreloEvent[]>();
   for (const each of inOrder) {
     const { assignment } = each;
     const isDeadline = assignment && !isOwnEvent(each, assignment);
@@ -141,21 +146,26 @@ function haveOtherNumbers(one: string, other: string): boolean {
 }
 
 /** The event's dates after one more source has spoken. */
-function told({ events, at }: Story, claim: Claim, weight: Weight): DreloEvent[] {
+function told({ events, at, onSite }: Story, claim: Claim, weight: Weight): DreloEvent[] {
   const [known, ...rivals] = events;
   if (!known) return [claim.event];
   const isCancelled = claim.event.status === 'cancelled';
   const keepsDate = isCancelled || (claim.keepsDate && Boolean(claim.event.time));
   const event = keepsDate ? onKnownDay(claim.event, known) : claim.event;
   if (!known.date && !isCancelled) return [event];
-  if (!event.date && !isCancelled) {
-    return [claim.keepsDate ? withNews(known, event) : inDoubt(known, event), ...rivals];
+  if (!event.date && claim.keepsDate) return [withNews(known, event), ...rivals];
+  const isOpen = isCancelled ? !claim.event.date : !event.date;
+  // "The extension is cancelled": the date that the site still shows may hold again.
+  if (isOpen && onSite && !events.some(({ date }) => date === onSite.date)) {
+    return [onSite, ...events].map((each) => inDoubt(each, event));
   }
+  if (!event.date && !isCancelled) return [inDoubt(known, event), ...rivals];
   if (isCancelled && weight !== 'settles') return [inDoubt(known, event), ...rivals];
   if (agree(known, event)) return repeated(known, event, weight);
   if (weight === 'mentions') return [known, { ...event, status: 'review', supersedesSourceId: null }];
   if (at === claim.at) return known.kind === 'assignment' ? bothInView(known, event) : [conflictOf(event)];
-  return weight === 'settles' && event.status !== 'review' ? [event] : bothInView(known, event);
+  if (weight !== 'settles' || event.status === 'review') return bothInView(known, event);
+  return [onSite && agree(onSite, event) ? onSite : event];
 }
 
 /** A cancellation, or another hour, that leaves the day to what is known. */
@@ -189,7 +199,8 @@ function repeated(known: DreloEvent, event: DreloEvent, weight: Weight): DreloEv
     if (isOtherHour) return bothInView(known, event);
     return known.status === 'review' ? [{ ...event, time: known.time }] : [known];
   }
-  const { time, endTime } = event.time ? event : known;
+  const { time } = event.time ? event : known;
+  const endTime = event.endTime ?? (time === known.time ? known.endTime : undefined);
   // One source can confirm the day that another leaves in doubt, but not a time that only one of them names.
   const isSettled = event.status !== 'review' && (known.status !== 'review' || time === event.time);
   const supersedesSourceId = event.supersedesSourceId ?? known.supersedesSourceId;
