@@ -2,6 +2,10 @@ import { text } from '#messages/text';
 
 /** What may keep the assistant and the tutor from an answer. */
 export const assistantFailures = {
+  questionNeedsChatGpt: text(
+    'Connect ChatGPT in Settings to ask a question.',
+    '질문하려면 설정에서 ChatGPT를 연결해 주세요.',
+  ),
   questionInvalid: text('Enter a valid question.', '질문을 다시 입력해 주세요.'),
   documentHasTutor: text('Use File Tutor for this document.', '이 문서는 파일 튜터에게 질문해 주세요.'),
   answerUnfinished: text(

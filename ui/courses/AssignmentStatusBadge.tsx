@@ -1,9 +1,9 @@
 import { Check } from 'lucide-react';
 import type { DreloEvent } from '#contracts/drelo';
 import { text } from '#messages/text';
+import { dateAndTime } from '#shared/date-texts';
 import { StateWord } from '../kit/Notice.tsx';
 import { type AssignmentStatus, progressOf } from './assignment-status.ts';
-import { dateAndTime } from './date-texts.ts';
 
 const lastChecked = text('Last checked: {time} KST', '마지막 확인: {time} KST');
 

@@ -19,6 +19,16 @@ export function connectAccount(id?: string): Promise<ChatGPTAccountSummary[]> {
 
 export const cancelSignIn = () => mivex().cancelConnect();
 export const loadAccounts = () => mivex().accounts();
+
+/**
+ * Ask this before any work that needs a model. Accounts that can't be read are no reason to refuse: the work itself asks
+ * for the keychain, and says what is wrong.
+ */
+export async function isChatGptConnected(): Promise<boolean> {
+  const accounts = await loadAccounts().catch(() => undefined);
+  return !accounts || accounts.some(({ active, connected }) => active && connected);
+}
+
 export const selectAccount = (id: string) => mivex().selectAccount(id);
 export const disconnectAccount = (id: string) => mivex().disconnect(id);
 

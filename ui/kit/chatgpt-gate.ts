@@ -1,19 +1,28 @@
-import { Failure } from '#contracts/failures';
+import { codeOf, Failure, type FailureCode } from '#contracts/failures';
 import * as common from '#messages/common';
-import { loadAccounts } from '../data/chatgpt.ts';
+import { isChatGptConnected } from '../data/chatgpt.ts';
 import { describeActionError } from '../data/errors.ts';
 import { announce } from '../data/events.ts';
 import { toast } from './toast.tsx';
 
-/**
- * Call this before any work that needs a model. Without an account it tells the student so, with the way there. Accounts
- * that can't be read are no reason: the work itself asks for the keychain, and says what is wrong.
- */
+export const openChatGptSettings = () => announce('desktop:chatgpt-settings');
+
+const mendedInSettings: unknown[] = [
+  'questionNeedsChatGpt',
+  'modelNotConnected',
+  'modelSignedOut',
+  'modelExpired',
+  'connectionLocked',
+] satisfies FailureCode[];
+
+/** Whether ChatGPT's settings are the way on from a failure. */
+export const needsChatGptSettings = (failure: unknown) => mendedInSettings.includes(codeOf(failure));
+
+/** Call this before any study material is made. Without an account it tells the student so, with the way there. */
 export async function hasChatGpt(): Promise<boolean> {
-  const accounts = await loadAccounts().catch(() => undefined);
-  if (!accounts || accounts.some(({ active, connected }) => active && connected)) return true;
+  if (await isChatGptConnected()) return true;
   toast.error(describeActionError(new Failure('modelNotConnected')), {
-    action: { label: common.openSettings(), onClick: () => announce('desktop:chatgpt-settings') },
+    action: { label: common.openSettings(), onClick: openChatGptSettings },
   });
   return false;
 }

@@ -49,6 +49,7 @@ export function ChatGptStep({ onEditCourses }: { onEditCourses(): void }) {
   const [chatGpt, setChatGpt] = useState({ connected: false, busy: false });
   const busy = operation.busy || chatGpt.busy;
   const sync = onboardingSyncStatus(state);
+  const isIncomplete = sync === 'incomplete';
   const failed = state ? failedCourses(state) : [];
 
   async function finish() {
@@ -95,28 +96,19 @@ export function ChatGptStep({ onEditCourses }: { onEditCourses(): void }) {
           </span>
         </Notice>
       )}
-      {sync === 'incomplete' && (
-        <Notice failed>
-          {incomplete()}
+      {(isIncomplete || (sync === 'ready' && failed.length > 0)) && (
+        <Notice failed={isIncomplete}>
+          {isIncomplete ? incomplete() : partly()}
           <FailedCourses courses={failed} />
           <span className={styles.waysOn}>
             <Button variant="outline" size="sm" disabled={busy} onClick={syncAgain}>
               {retrySync()}
             </Button>
-            <Button variant="ghost" size="sm" disabled={busy} onClick={onEditCourses}>
-              {changeSelection()}
-            </Button>
-          </span>
-        </Notice>
-      )}
-      {sync === 'ready' && failed.length > 0 && (
-        <Notice>
-          {partly()}
-          <FailedCourses courses={failed} />
-          <span className={styles.waysOn}>
-            <Button variant="outline" size="sm" disabled={busy} onClick={syncAgain}>
-              {retrySync()}
-            </Button>
+            {isIncomplete && (
+              <Button variant="ghost" size="sm" disabled={busy} onClick={onEditCourses}>
+                {changeSelection()}
+              </Button>
+            )}
           </span>
         </Notice>
       )}

@@ -1,7 +1,7 @@
 import { Trash2 } from 'lucide-react';
 import type { MockExamListItem } from '#contracts/mock-exams';
 import * as m from '#messages';
-import { getLocale } from '#messages/text';
+import { shortDate } from '#shared/date-texts';
 import { IconButton } from '../../kit/Button.tsx';
 import { Meter } from '../../kit/Choice.tsx';
 import { Link } from '../../kit/Link.tsx';
@@ -14,12 +14,6 @@ function mockExamStatusBadge({ status, latestRun }: MockExamListItem) {
   if (status === 'generating') return { text: m.my_exams_status_generating(), tone: 'muted' };
   if (status === 'error') return { text: m.my_exams_status_error(), tone: 'danger' };
   return { text: m.my_exams_status_ready(), tone: 'muted' };
-}
-
-function dateText(time: string): string {
-  const date = new Date(time);
-  if (Number.isNaN(date.getTime())) return time;
-  return date.toLocaleDateString(getLocale(), { year: 'numeric', month: 'short', day: 'numeric' });
 }
 
 function Score({ run }: { run: MockExamListItem['latestRun'] }) {
@@ -57,7 +51,7 @@ export function MockExamCard({ exam, onDelete }: { exam: MockExamListItem; onDel
         <span
           className={styles.fact}
         >{`${countText} · ${m.mock_exam_minutes({ count: exam.durationMinutes })}`}</span>
-        <span className={styles.fact}>{dateText(exam.createdAt)}</span>
+        <span className={styles.fact}>{shortDate(exam.createdAt) || exam.createdAt}</span>
         <span className={styles.status} data-tone={badge.tone}>
           {isGenerating && <MockExamBusySpinner />}
           {badge.text}

@@ -1,7 +1,7 @@
 import type { SourceVersion } from '#contracts/drelo';
 import * as common from '#messages/common';
-import { getLocale, text } from '#messages/text';
-import { SEOUL_TIME_ZONE } from '#shared/seoul';
+import { text } from '#messages/text';
+import { shortDateAndTime } from '#shared/date-texts';
 import { revealCourseFile } from '../../data/course-files.ts';
 import { useOperation } from '../../data/operation.ts';
 import { Button } from '../../kit/Button.tsx';
@@ -22,18 +22,6 @@ const words = {
   open: common.open,
   showInFinder: common.showInFinder,
 };
-
-const savedAt = ({ downloadedAt }: SourceVersion) =>
-  words.saved({
-    time: new Date(downloadedAt).toLocaleString(getLocale(), {
-      year: 'numeric',
-      month: 'short',
-      day: 'numeric',
-      hour: 'numeric',
-      minute: '2-digit',
-      timeZone: SEOUL_TIME_ZONE,
-    }),
-  });
 
 /**
  * The versions that a teacher has replaced: those of the open folder, or at a course's root all of the course.
@@ -93,7 +81,7 @@ export function FileHistorySection({ view: { library, location } }: { view: Libr
         <ListRow
           key={file.id + version.hash}
           name={file.title}
-          detail={savedAt(version)}
+          detail={words.saved({ time: shortDateAndTime(version.downloadedAt) })}
           end={<span className={styles.actions}>{actionsOf(file.id, version)}</span>}
         />
       ))}

@@ -1,6 +1,7 @@
 import { type DreloSnapshot, isMissing, mayBeMended } from '#contracts/drelo';
 import * as common from '#messages/common';
-import { getLocale, text } from '#messages/text';
+import { text } from '#messages/text';
+import { dateAndTime } from '#shared/date-texts';
 
 const hint = text('Click to sync Drelo', '클릭하여 Drelo 동기화');
 const checkSync = text('Check sync', '동기화 확인');
@@ -15,7 +16,7 @@ const datesUnchecked = text(
   '파일은 동기화됐지만 일부 일정은 확인하지 못했어요. 클릭하여 다시 동기화하세요.',
 );
 const notYet = text('Not synced yet', '동기화 필요');
-const lastChecked = text('Last checked: {time}.', '마지막 확인: {time}.');
+const lastChecked = text('Last checked: {time} KST.', '마지막 확인: {time} KST.');
 
 interface SyncStatus {
   kind: 'loading' | 'syncing' | 'disconnected' | 'partial' | 'empty' | 'pending' | 'synced';
@@ -45,6 +46,9 @@ export function describeSyncStatus(state: DreloSnapshot | null): SyncStatus {
 
   const [earliest] = courses.map(({ lastSyncedAt }) => lastSyncedAt ?? '').sort();
   if (!earliest) return { kind: 'pending', label: notYet(), detail: hint() };
-  const time = new Date(earliest).toLocaleString(getLocale() === 'ko' ? 'ko-KR' : 'en-US');
-  return { kind: 'synced', label: common.synced(), detail: `${lastChecked({ time })} ${hint()}` };
+  return {
+    kind: 'synced',
+    label: common.synced(),
+    detail: `${lastChecked({ time: dateAndTime(earliest) })} ${hint()}`,
+  };
 }

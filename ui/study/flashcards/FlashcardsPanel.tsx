@@ -4,6 +4,7 @@ import * as m from '#messages';
 import { useNow } from '../../data/clock.ts';
 import type { Flashcard } from '../../data/flashcards.ts';
 import { useStore } from '../../data/store.ts';
+import { hasChatGpt } from '../../kit/chatgpt-gate.ts';
 import { questionAndConsequence, useConfirmation } from '../../kit/confirmation.tsx';
 import { useFocusAfterChange } from '../../kit/focus.ts';
 import { LoadFailure } from '../../kit/Notice.tsx';
@@ -34,7 +35,7 @@ function useDeckActions(store: LectureCards, { sourceRef }: ToolProps, body: Ref
   }
 
   const actions: DeckActions = {
-    create: () => setNaming({ open: true }),
+    create: async () => (await hasChatGpt()) && setNaming({ open: true }),
     open: (deck) => store.open(deck?.id),
     rename: (deck) => setNaming({ open: true, deck }),
     download: (deck, format) => downloadDeck(deck, format, sourceRef.current?.title),

@@ -1,5 +1,5 @@
 import { getLocale } from '#messages/text';
-import { SEOUL_TIME_ZONE } from '#shared/seoul';
+import { SEOUL_TIME_ZONE } from './seoul.ts';
 
 /** Takes a day (YYYY-MM-DD) or an instant. The format is kept: making one takes longer than drawing a row. */
 function inSeoul(options: Intl.DateTimeFormatOptions) {
@@ -14,24 +14,17 @@ function inSeoul(options: Intl.DateTimeFormatOptions) {
   };
 }
 
-export const numericDate = inSeoul({});
+const inNumbers = { year: 'numeric', month: 'numeric', day: 'numeric' } as const;
+const inWords = { year: 'numeric', month: 'short', day: 'numeric' } as const;
+/** As the hours of classes and deadlines are written, in both languages. */
+const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+
+export const numericDate = inSeoul(inNumbers);
+export const dateAndTime = inSeoul({ ...inNumbers, ...clock });
+export const shortDate = inSeoul(inWords);
+export const shortDateAndTime = inSeoul({ ...inWords, ...clock });
+export const fullDate = inSeoul({ weekday: 'short', ...inWords });
+export const fullDateAndTime = inSeoul({ weekday: 'short', ...inWords, ...clock });
 export const monthAndYear = inSeoul({ year: 'numeric', month: 'long' });
 export const monthAndDay = inSeoul({ month: 'short', day: 'numeric' });
 export const weekdayAndDay = inSeoul({ weekday: 'short', month: 'short', day: 'numeric' });
-export const fullDate = inSeoul({ weekday: 'short', year: 'numeric', month: 'short', day: 'numeric' });
-export const dayAndTime = inSeoul({
-  weekday: 'short',
-  year: 'numeric',
-  month: 'short',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: 'numeric',
-});
-export const dateAndTime = inSeoul({
-  year: 'numeric',
-  month: 'numeric',
-  day: 'numeric',
-  hour: 'numeric',
-  minute: 'numeric',
-  second: 'numeric',
-});
