@@ -54,14 +54,21 @@ test('a page that stays silent for ten seconds leaves it to the student; its lat
   expect(shown.close).toHaveBeenCalledOnce();
 });
 
-test('a close that waits for an import names it', async () => {
-  const { window, shown, system } = open();
+test('a close that waits for an import soon names it; who gives up the files keeps their edits', async () => {
+  const { window, shown, system, choose } = open();
+  const question = (message: string) => [expect.objectContaining({ message })];
   window.noteImport(true);
   system.onCloseRequest();
-  await vi.advanceTimersByTimeAsync(10_000);
-  expect(shown.ask).toHaveBeenCalledWith(
-    expect.objectContaining({ message: 'Mivex is still importing files.' }),
-  );
+  await vi.advanceTimersByTimeAsync(2000);
+  choose(1);
+  await settled();
+  expect(shown.close).not.toHaveBeenCalled();
+  window.answerCloseSave(2, false);
+  await settled();
+  expect(shown.ask.mock.calls).toEqual([
+    question('Mivex is still importing files.'),
+    question('Your last edits could not be saved.'),
+  ]);
 });
 
 test('closing again asks nothing twice; after "Keep open" only the answer to the new question counts', async () => {
@@ -76,8 +83,8 @@ test('closing again asks nothing twice; after "Keep open" only the answer to the
 
   system.onCloseRequest();
   expect(shown.send.mock.calls).toEqual([
-    ['app:before-close', 1],
-    ['app:before-close', 2],
+    ['app:before-close', 1, false],
+    ['app:before-close', 2, false],
   ]);
   window.answerCloseSave(1, true);
   await settled();

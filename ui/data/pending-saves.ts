@@ -8,6 +8,7 @@ type Flush = () => Promise<void>;
 const registered = new Map<Flush, () => boolean>();
 const finalFlushes = new Set<Promise<void>>();
 const runningWork = new Set<Promise<unknown>>();
+const runningImports = new Set<Promise<unknown>>();
 const longWork = new Set<Promise<unknown>>();
 
 const run = async (flush: Flush) => flush();
@@ -37,16 +38,14 @@ export function holdClose<Result>(work: Promise<Result>): Promise<Result> {
   return work.finally(() => runningWork.delete(work));
 }
 
-let imports = 0;
-
 /** For files on their way into the library. A close that they hold up names them. */
-export async function holdCloseForImport<Result>(work: Promise<Result>): Promise<Result> {
-  const tell = () => mivex().setImporting(imports > 0);
-  imports++;
-  void tell();
-  return holdClose(work).finally(() => {
-    imports--;
-    void tell();
+export function holdCloseForImport<Result>(work: Promise<Result>): Promise<Result> {
+  const tell = () => void mivex().setImporting(runningImports.size > 0);
+  runningImports.add(work);
+  tell();
+  return work.finally(() => {
+    runningImports.delete(work);
+    tell();
   });
 }
 
@@ -59,8 +58,9 @@ export function refuseReload<Result>(work: Promise<Result>): Promise<Result> {
 export const isReloadRefused = () => longWork.size > 0;
 
 /** What must happen before the page ends. */
-export async function finishPendingWork(): Promise<void> {
-  if (runningWork.size) await Promise.allSettled([flushPendingSaves(), ...runningWork]);
+export async function finishPendingWork(givesUpImports = false): Promise<void> {
+  const work = [...runningWork, ...(givesUpImports ? [] : runningImports)];
+  if (work.length) await Promise.allSettled([flushPendingSaves(), ...work]);
   await flushPendingSaves(); // last, since the student may have written on meanwhile
 }
 
@@ -68,7 +68,7 @@ export async function finishPendingWork(): Promise<void> {
 function askWhileUnsaved(event: BeforeUnloadEvent): void {
   flushPendingSaves().catch(() => {}); // their owners show the failures
   const isUnsaved = [...registered.values()].some((hasUnsaved) => hasUnsaved());
-  if (isUnsaved || finalFlushes.size || runningWork.size) event.preventDefault();
+  if (isUnsaved || finalFlushes.size || runningWork.size || runningImports.size) event.preventDefault();
 }
 
 /** Has the window close, and the program restart, only after everything is saved. */

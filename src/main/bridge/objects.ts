@@ -51,10 +51,10 @@ export const exposeBridge: Bridge = (host) => {
     setImporting: call('app:importing'),
     onHostSilence: host.onSilence,
     onBeforeClose: (listener) =>
-      listen('app:before-close')(async (id) => {
+      listen('app:before-close')(async (id, givesUpImports) => {
         let saved = true;
         try {
-          await listener();
+          await listener(givesUpImports);
         } catch {
           saved = false;
         }
