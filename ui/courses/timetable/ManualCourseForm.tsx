@@ -8,6 +8,7 @@ import { Field, Select } from '../../kit/Field.tsx';
 import { SectionTitle } from '../../kit/Page.tsx';
 import { toast } from '../../kit/toast.tsx';
 import { weekdayLabels } from './layout.ts';
+import { TimeField } from './TimeField.tsx';
 import styles from './timetable.module.css';
 
 type Row = Meeting & { key: string };
@@ -37,21 +38,17 @@ function MeetingRow({ row, onChange, onRemove }: MeetingRowProps) {
           </option>
         ))}
       </Select>
-      <Field
-        type="time"
-        required
+      <TimeField
         aria-label={m.timetable_start_time()}
         value={row.startsAt}
-        onChange={({ target }) => onChange({ startsAt: target.value })}
+        onValueChange={(startsAt) => onChange({ startsAt })}
       />
       <span aria-hidden>–</span>
-      <Field
-        type="time"
-        required
+      <TimeField
         aria-label={m.timetable_end_time()}
         aria-invalid={isWrong}
         value={row.endsAt}
-        onChange={({ target }) => onChange({ endsAt: target.value })}
+        onValueChange={(endsAt) => onChange({ endsAt })}
       />
       {onRemove && (
         <IconButton size="icon-xs" label={m.timetable_remove_meeting()} onClick={onRemove}>
