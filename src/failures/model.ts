@@ -7,6 +7,10 @@ export const modelFailures = {
     'Connect ChatGPT in Settings to generate study material.',
     '학습 자료를 만들려면 설정에서 ChatGPT를 연결해 주세요.',
   ),
+  gradingNeedsChatGpt: text(
+    'Your attempt is saved. Connect ChatGPT in Settings to grade the written answers.',
+    '응시 기록은 저장됐어요. 서술형 답안을 채점하려면 설정에서 ChatGPT를 연결해 주세요.',
+  ),
   modelSignedOut: text('Reconnect your ChatGPT account.', 'ChatGPT 계정을 다시 연결해 주세요.'),
   modelKeychain: text(
     `Unlock your Mac keychain to connect ChatGPT. ${keychainQuestion.en}`,

@@ -23,6 +23,12 @@ test('without ChatGPT, a tool says so in Korean before it begins, and leads to t
     .getByRole('button', { name: /ChatGPT.*연결|다시 연결/ })
     .first()
     .waitFor();
+
+  await app.goto('/assistant');
+  await page.getByRole('textbox', { name: '메시지' }).fill('내일 마감인 과제는?');
+  await page.keyboard.press('Enter');
+  await page.getByRole('alert').filter({ hasText: '질문하려면 설정에서 ChatGPT를 연결' }).waitFor();
+  await button(page, '보내기').click({ trial: true }); // nothing covers it
   expect(outside.requests).toEqual([]);
 });
 

@@ -18,10 +18,12 @@ const mendedInSettings: unknown[] = [
 /** Whether ChatGPT's settings are the way on from a failure. */
 export const needsChatGptSettings = (failure: unknown) => mendedInSettings.includes(codeOf(failure));
 
-/** Call this before any study material is made. Without an account it tells the student so, with the way there. */
-export async function hasChatGpt(): Promise<boolean> {
+/** Call this before any work with study material. Without an account it tells the student so, with the way there. */
+export async function hasChatGpt(
+  missing: 'modelNotConnected' | 'gradingNeedsChatGpt' = 'modelNotConnected',
+): Promise<boolean> {
   if (await isChatGptConnected()) return true;
-  toast.error(describeActionError(new Failure('modelNotConnected')), {
+  toast.error(describeActionError(new Failure(missing)), {
     action: { label: common.openSettings(), onClick: openChatGptSettings },
   });
   return false;

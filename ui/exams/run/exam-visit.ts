@@ -10,6 +10,7 @@ import {
   startMockExam,
   upgradeMockExamRichContent,
 } from '../../data/study-services.ts';
+import { hasChatGpt } from '../../kit/chatgpt-gate.ts';
 import { toast } from '../../kit/toast.tsx';
 import { type PrintMode, printExam } from './print.tsx';
 import { needsWrittenGrading } from './results.ts';
@@ -86,6 +87,7 @@ export class ExamVisit extends Store<VisitState> {
     if (!exam?.run || !needsWrittenGrading(exam) || isGrading) return;
     const id = `mock-exam-grading:${exam.run.id}`;
     this.set({ isGrading: true });
+    if (!(await hasChatGpt('gradingNeedsChatGpt'))) return this.set({ isGrading: false });
     const answer = await gradingOf(exam.run.id).catch(() => ({ error: m.mock_exam_err_grade_written() }));
     if ('error' in answer) toast.error(answer.error, { id });
     else {
