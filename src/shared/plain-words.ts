@@ -10,15 +10,19 @@ export function cutText(text: string, start: number, end = text.length): string 
   return text.slice(placeOf(start), placeOf(end));
 }
 
+const otherSigns = /[^\0-\x7f가-힣]/;
+
 /** With the signs of a keyboard: whoever copies a text often types its quotes, dashes and tildes anew. */
-export const withPlainSigns = (text: string) =>
-  text
+export function withPlainSigns(text: string): string {
+  if (!otherSigns.test(text)) return text;
+  return text
     .normalize('NFC')
     .replace(/[\u200b-\u200d\u2060\ufeff]/g, '')
     .replace(/[‘’′]/g, "'")
     .replace(/[“”]/g, '"')
     .replace(/[‐-―−]/g, '-')
     .replace(/[～∼〜]/g, '~');
+}
 
 /** For comparing names and quotes, whatever their case, spacing and width of letters. */
 export const normalized = (text: string) => singleSpaced(text.normalize('NFKC').toLowerCase());

@@ -62,17 +62,19 @@ export function readClaims(candidates: readonly Candidate[], sources: readonly D
     event.supersedesSourceId = isChange ? earlier.id : null;
     return { ...claim, assignment: namesake, isAgreed: isChange && isNotice && Boolean(namesake) };
   });
-  return forEachClass(claims, byId);
+  return claims.some(isDayOff) ? forEachClass(claims, byId) : claims;
 }
+
+const isDayOff = ({ event }: Claim) => event.kind === 'class' && event.status === 'cancelled' && event.date;
 
 /** A notice that names several days without class is an event on each, also where the model returns the first alone. */
 function forEachClass(claims: Claim[], sources: Map<string, DreloSource>): Claim[] {
   const dayOf = ({ sourceId, date }: DreloEvent) => `${sourceId} ${date}`;
   const known = new Set(claims.flatMap(({ event }) => (event.kind === 'class' ? dayOf(event) : [])));
   return claims.flatMap((claim) => {
-    const { date, kind, status, sourceId, evidence } = claim.event;
+    const { date, sourceId, evidence } = claim.event;
     const source = sources.get(sourceId);
-    if (!source || !date || kind !== 'class' || status !== 'cancelled') return claim;
+    if (!source || !date || !isDayOff(claim)) return claim;
     const days = daysNamedWith(date, datedWords(source, evidence).inFull(), referenceYear(source, date));
     const others = days.map((day) => ({ ...claim, event: { ...claim.event, date: day } }));
     const missing = others.filter(({ event }) => !known.has(dayOf(event)));

@@ -23,23 +23,7 @@ const leading = (half: string) =>
     'gi',
   );
 
-/** Other usual ways to write a time, each with what the patterns above can read. */
-const wordings: [RegExp, string][] = [
-  [/(\d\s*시)\s*반(?!드시)/g, '$1 30분'],
-  [leading('a'), '오전 '],
-  [leading('p'), '오후 '],
-  [/(?<![\d.])(\d\d?)\.(\d\d)(?=\s*[ap]\.?m\b)/gi, '$1:$2'],
-  // "from 10 to 4", "between 1 and 5", "1–2:15", "at 3".
-  [
-    /\b(?:from|between)\s+(\d\d?)(?::00)?\s*(?:to|and|until|till|[-–—~])\s*(\d\d?)(?!\d|[:./]\d|\s*(?:st|nd|rd|th)\b)/gi,
-    '$1:00-$2:00',
-  ],
-  [/(?<![\d:./]|[a-z]\s)(\d\d?)\s?[-–—~]\s?(?=\d\d?:\d\d)/gi, '$1:00-'],
-  [/\b(at|by|until|till|before)\s+(\d\d?)(?!\d|[:./]\d|%|[-–—~]\d|(?:st|nd|rd|th)\b)/gi, '$1 $2:00'],
-];
-
-const partOfDay = /[밤낮]|자정|정오|새벽|아침|저녁|noon|night|morning|evening/i;
-const wordingsOfDay: [RegExp, string][] = [
+const hoursOfDay: [RegExp, string][] = [
   // "금요일 자정까지", "by midnight on Friday": the end of that day.
   [
     /(?:밤|자정)\s*\(?12\s*(?::00|시)(?:\s*\d\d?\s*분)?|자정|(?:(?<!\d)12(?::00)?\s*(?:at\s+)?)?\bmidnight\b(?:\s*\(?12(?::00)?)?/gi,
@@ -51,13 +35,35 @@ const wordingsOfDay: [RegExp, string][] = [
   [/정오|\b(?:12(?::00)?\s*)?noon\b/gi, '12:00'],
   [/\b(?:night|evening|afternoon),?\s+(?:at\s+)?(?=(?:0?[1-9]|1[01]):)/gi, '오후 '],
   [/(?:저녁|밤)\s*(?=(?:0?[5-9]|1[01])\s*[:시])|낮\s*(?=[1-5]\s*[:시])/g, '오후 '],
+  [/(\d\s*시)\s*반(?!드시)/g, '$1 30분'],
+];
+const hoursWithPeriod: [RegExp, string][] = [
+  [leading('a'), '오전 '],
+  [leading('p'), '오후 '],
+  [/(?<![\d.])(\d\d?)\.(\d\d)(?=\s*[ap]\.?m\b)/gi, '$1:$2'],
+];
+/** "From 10 to 4", "between 1 and 5", "1–2:15", "at 3". */
+const hoursAlone: [RegExp, string][] = [
+  [
+    /\b(?:from|between)\s+(\d\d?)(?::00)?\s*(?:to|and|until|till|[-–—~])\s*(\d\d?)(?!\d|[:./]\d|\s*(?:st|nd|rd|th)\b)/gi,
+    '$1:00-$2:00',
+  ],
+  [/(?<![\d:./]|[a-z]\s)(\d\d?)\s?[-–—~]\s?(?=\d\d?:\d\d)/gi, '$1:00-'],
+  [/\b(at|by|until|till|before)\s+(\d\d?)(?!\d|[:./]\d|%|[-–—~]\d|(?:st|nd|rd|th)\b)/gi, '$1 $2:00'],
+];
+
+/** Other usual ways to write a time, each with what the patterns above can read. Most quotes have none of them. */
+const wordings: [RegExp, [RegExp, string][]][] = [
+  [/[밤낮반]|자정|정오|새벽|아침|저녁|noon|night|morning|evening/i, hoursOfDay],
+  [/[ap]\.?m/i, hoursWithPeriod],
+  [/(?:from|between|at|by|until|till|before)\s+\d|\d\s?[-–—~]\s?\d\d?:/i, hoursAlone],
 ];
 
 export const timesInDigits = (quote: string) =>
-  [...(partOfDay.test(quote) ? wordingsOfDay : []), ...wordings].reduce(
-    (text, [wording, digits]) => text.replace(wording, digits),
-    quote,
-  );
+  wordings.reduce((text, [hint, ways]) => {
+    if (!hint.test(text)) return text;
+    return ways.reduce((left, [way, digits]) => left.replace(way, digits), text);
+  }, quote);
 
 interface Clock {
   hour: number;

@@ -4,10 +4,11 @@ import type { Candidate } from './schemas.ts';
 
 const doubts = new RegExp(
   [
-    String.raw`\b(?:tentative|provisional|subject to change|not (?:yet )?(?:certain|fixed|final|confirmed|decided|settled))`,
-    String.raw`\b(?:may|might|could) (?:still |yet )?(?:change|move|shift|be (?:changed|moved|postponed|rescheduled))\b`,
-    String.raw`\blast (?:year|semester|term)\b`,
-    String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정[가-힣]{0,3}(?:\s[가-힣]{1,2})?\s?(?:않|아니|아닙|못)|(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
+    'tentative|provisional|subject to change|not (?:yet )*(?:certain|fixed|final|confirmed|decided|settled)',
+    '(?:may|might|could) (?:still |yet |be )*(?:change|move|shift|postpone|reschedule)',
+    'last (?:year|semester|term)',
+    String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정\S*(?: [것건]\S*)* ?(?:않|아니|아닙|못)`,
+    String.raw`(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
   ].join('|'),
   'i',
 );
@@ -21,18 +22,20 @@ export const isDoubted = (quote: string) =>
 const foreignZone =
   /\d\s*(?:[AaPp]\.?[Mm]\.?)?\s*\(?(?:[ECMP][SD]?T|(?:UTC|GMT)(?!\s*\+\s*0?9)|BST|CES?T|AE[SD]T|IST|SGT)(?![A-Za-z])/;
 const foreignTime =
-  /\b(?:eastern|pacific|central|mountain|local|york|london|paris|berlin|beijing) time\b|(?:현지|미국|동부|서부|영국|유럽|중국)\s*(?:시간|시각)/i;
+  /(?<=eastern|pacific|central|mountain|local|york|london|paris|berlin|beijing) time|(?<=(?:현지|미국|동부|서부|영국|유럽|중국)\s*)시[간각]/i;
 
 /** Its clock times are those of another country. */
 export const isForeignTime = (quote: string) =>
   (foreignZone.test(quote) || foreignTime.test(quote)) && !/\bKST\b|Seoul|Korea|한국|서울/.test(quote);
 
+/** Most quotes deny nothing, and need none of the patterns below. */
+export const deniesAnything = (quote: string) => /instead|rather|\bnot?\b|대신|아니|없/i.test(quote);
+
 /** "23:59" in "at 14:00 instead of 23:59". */
 const deniedTime =
-  /\b(?:instead of|rather than|not(?: at)?|no longer(?: at)?)\s+\d\d?(?::\d\d)?\s*(?:[ap]\.?m\b\.?)?|\d\d?\s*(?::\d\d|시(?:\s*\d\d?\s*분)?)\s*(?:이?\s*아니|대신)/gi;
+  /\b(?:instead of|rather than|not(?: at)?|no longer(?: at)?)\s+\d\d?(?::\d\d)?\s*(?:[ap]\.?m\b\.?)?|\d\d?\s*(?::\d\d|시(?:\s*\d\d?\s*분)?)\s*(?:[ap]m\s*)?(?:이?\s*아니|대신)/gi;
 
-export const withoutDeniedTimes = (quote: string) =>
-  /instead|rather|\bnot\b|longer|아니|대신/i.test(quote) ? quote.replace(deniedTime, ' ') : quote;
+export const withoutDeniedTimes = (quote: string) => quote.replace(deniedTime, ' ');
 
 /** "April 29 instead of April 22", "4월 22일이 아니라". */
 const otherDay = /\b(?:instead of|rather than|(?:not|no longer)(?: due)?(?: on)?)\s+(?:[a-z]+day,?\s+)?$/i;
@@ -53,6 +56,7 @@ const usualNames = {
 export function isDeniedOn({ before, after }: Surroundings, { title, kind }: Candidate): boolean {
   if (otherDay.test(before) || otherDayAfter.test(after)) return true;
   const missing = (noneOn.exec(before)?.[1] ?? noneAfter.exec(after)?.[1])?.toLowerCase();
+  if (!missing) return false;
   const names = [...usualNames[kind], ...(title.toLowerCase().match(/\p{L}{2,}/gu) ?? [])];
-  return missing !== undefined && names.some((name) => missing.includes(name));
+  return names.some((name) => missing.includes(name));
 }

@@ -9,7 +9,7 @@ import {
   timeInEvidence,
   timesInDigits,
 } from './clock-times.ts';
-import { isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
+import { deniesAnything, isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
 import {
   isLike,
   type NearbyDay,
@@ -53,7 +53,8 @@ export function proofOf(candidate: Candidate, source: DreloSource): Proof {
   const quote = datedWords(source, evidence);
   const ofDate = proofOfDate(candidate, source, quote);
   const date = ofDate === 'denied' ? null : candidate.date;
-  const clocks = timesInDigits(withoutDeniedTimes(quote.words));
+  const times = timesInDigits(quote.words);
+  const clocks = deniesAnything(quote.words) ? withoutDeniedTimes(times) : times;
   const ranges = calendarRanges(clocks);
   const isForeign = isForeignTime(quote.words);
   const showsTime = candidate.time && !isForeign && timeInEvidence(candidate.time, clocks, ranges);
@@ -101,7 +102,8 @@ function proofOfDate(candidate: Candidate, source: DreloSource, { words, days, i
   const { date, status, evidence } = candidate;
   if (!date || !validDate(date)) return 'denied';
   const year = referenceYear(source, date);
-  const counts = (around: Surroundings) => !isDeniedOn(around, candidate);
+  const mayBeDenied = deniesAnything(words);
+  const counts = (around: Surroundings) => !mayBeDenied || !isDeniedOn(around, candidate);
   // "No class on April 20" is what proves a cancellation.
   const isProvenBy = (quote: string) =>
     status === 'cancelled'

@@ -14,25 +14,32 @@ const MONTHS = 'january february march april may june july august september octo
 const monthName = `(?<name>${MONTHS.map((name) => `${name}|${name.slice(0, 3)}`).join('|')})`;
 const yearBefore = String.raw`(?:(?<year>20\d\d)\s*[-./년]\s*)?`;
 const yearAfter = String.raw`(?:(?:,?\s+|-)(?<year>20\d\d))?`;
-// The hyphen of "10/5-7", "May 4-8" and "4-8 May" stands between two days.
 const shortMonth = `(?:${MONTHS.map((name) => name.slice(0, 3)).join('|')})`;
 const anyMonth = new RegExp(shortMonth, 'i');
-const afterMonth = String.raw`(?:[./월]|(?<!(?:[/월]|${shortMonth}[a-z]*\.?)\s*\d\d?\s*)-(?!\s*\d\d?\s(?:of\s)?${shortMonth}))`;
 
 // Several days may share one month: "4월 20일(월), 22일(수)", "4월 13, 20, 27일", "April 20 and 22".
 const nextDay = String.raw`\D{1,15}\d\d?\s*(?:일|\([월화수목금토일]\))`;
 const listedDay = String.raw`\s?[,·]\s?\d\d?(?=(?:\s?[,·]\s?\d\d?){0,9}\s?일)`;
-const days = String.raw`(?<days>\d\d?(?!\d|:\d|\s*교시)(?:${listedDay}|${nextDay}){0,9})`;
+const nextDays = new RegExp(`(?:${listedDay}|${nextDay}){0,9}`, 'y');
 const englishDay = String.raw`\d\d?(?:st|nd|rd|th)?`;
 const and = String.raw`(?:\s*\([a-z]+\.?\))?\s*(?:,|&|and|to|until|through|[-–—~])\s*(?:and\s+)?(?:the\s+)?`;
 const englishDays = String.raw`(?<days>${englishDay}(?:${and}${englishDay}(?![\d:/]|\s*[ap]\.?m)){0,9})`;
 
 const datePatterns = [
   // It only looks ahead at the day: in "Midterm 1 - 10/21", the day of what seems a date is the date's month.
-  String.raw`(?<!\d)${yearBefore}(?<month>1[0-2]|0?[1-9])\s*${afterMonth}\s*(?=${days})`,
-  String.raw`\b${monthName}(?:\.\s*|\s+)${englishDays}${yearAfter}\b`,
-  String.raw`\b${englishDays}(?:\s+(?:of\s+)?|-)${monthName}${yearAfter}\b`,
+  String.raw`(?<!\d)${yearBefore}(?<month>1[0-2]|0?[1-9])\s*[-./월]\s*(?=(?<days>\d\d?)(?!\d|:\d|\s*교시))`,
+  String.raw`\b${monthName}(?:\.\s*|\s+)${englishDays}${yearAfter}(?!\w)`,
+  String.raw`\b${englishDays}(?:\s+(?:of\s+)?|-)${monthName}${yearAfter}(?!\w)`,
 ].map((pattern) => new RegExp(pattern, 'gi'));
+
+const endsWithMonth = new RegExp(String.raw`(?:[/월]|${shortMonth}[a-z]*\.?)\s*$`, 'i');
+const beginsWithDay = new RegExp(String.raw`^\d\d?\s(?:of\s)?${shortMonth}`, 'i');
+
+/** The hyphen of "10/5-7", "May 4-8" and "4-8 May" stands between two days, not behind a month. */
+function isBetweenDays(quote: string, start: number, end: number): boolean {
+  const { before, after } = surroundingsOf(quote, start, end);
+  return endsWithMonth.test(before) || beginsWithDay.test(after);
+}
 
 /** Not the year of another date. */
 const yearAlone = new RegExp(
@@ -114,8 +121,8 @@ export function validDate(date: string): boolean {
 
 /** The year that a source means where it writes none: its own, or the next for a month that lies far behind. */
 export function referenceYear({ updatedAt }: Pick<DreloSource, 'updatedAt'>, date: string): number {
-  const [year = 0, month = 0] = updatedAt.split('-').map(Number);
-  return year + Number(month - Number(date.slice(5, 7)) > 5);
+  const monthsBack = Number(updatedAt.slice(5, 7)) - Number(date.slice(5, 7));
+  return Number(updatedAt.slice(0, 4)) + Number(monthsBack > 5);
 }
 
 const monthNumber = (name: string) => MONTHS.findIndex((month) => month.startsWith(name.toLowerCase())) + 1;
@@ -144,19 +151,29 @@ function writtenDays(quote: string, referenceYear: number): WrittenDay[] {
 }
 
 function daysWritten(pattern: RegExp, quote: string, referenceYear: number): WrittenDay[] {
-  return matchesOf(pattern, quote).flatMap(({ 0: text, index, groups: found = {} }) => {
-    const year = found.year ?? String(referenceYear);
-    // "The midterm of 2025 was on April 22" speaks of no other year.
-    if (!found.year && quote.includes('20') && !quote.includes(year) && yearAlone.test(quote)) return [];
-    const month = twoDigits(found.name ? monthNumber(found.name) : Number(found.month));
-    const written = found.days ?? '';
-    const place = index + (found.name ? text.indexOf(written) : text.length);
+  const matches = matchesOf(pattern, quote);
+  if (matches.length === 0) return [];
+  const usualYear = String(referenceYear);
+  // "The midterm of 2025 was on April 22" speaks of no other year.
+  const isOfOtherYear = quote.includes('20') && !quote.includes(usualYear) && yearAlone.test(quote);
+  const mayListDays = quote.includes('일') || quote.includes('(');
+  return matches.flatMap(({ 0: text, index, groups: { year, name, month, days = '' } = {} }) => {
+    if (!year && isOfOtherYear) return [];
+    const place = index + (name ? text.indexOf(days) : text.length);
+    if (!name && !year && text.includes('-') && isBetweenDays(quote, index, place)) return [];
+    const written = !name && mayListDays ? days + nextDaysAt(quote, place + days.length) : days;
+    const yearAndMonth = `${year ?? usualYear}-${twoDigits(name ? monthNumber(name) : Number(month))}`;
     return matchesOf(number, written).map(({ 0: day, index: inside }, order) => ({
-      date: `${year}-${month}-${twoDigits(Number(day))}`,
+      date: `${yearAndMonth}-${twoDigits(Number(day))}`,
       start: order === 0 ? index : place + inside,
       end: place + inside + day.length,
     }));
   });
+}
+
+function nextDaysAt(quote: string, place: number): string {
+  nextDays.lastIndex = place;
+  return nextDays.exec(quote)?.[0] ?? '';
 }
 
 /** The words on both sides of a date. */

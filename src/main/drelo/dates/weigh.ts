@@ -12,6 +12,7 @@ import { type Claim, eventId } from './claims.ts';
 import { timeInEvidence, timesInDigits } from './clock-times.ts';
 import { assignmentEvents, isSiteDeadline } from './deadlines.ts';
 import { isNamed } from './naming.ts';
+import type { Unproven } from './proof.ts';
 import { dateInEvidence, referenceYear } from './quotes.ts';
 
 const CONFLICT = 'Sources give conflicting dates. Open the original announcements to confirm.';
@@ -53,7 +54,9 @@ export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEv
     const known = stories.get(subject) ?? [];
     stories.set(subject, known);
     const earlier = said.get(subject) ?? [];
-    const claim = withKnown(each, [...known.flatMap(({ events }) => events), ...earlier]);
+    const claim = each.unproven
+      ? withKnown(each, each.unproven, [...known.flatMap(({ events }) => events), ...earlier])
+      : each;
     const { event } = claim;
     said.set(subject, [...earlier, event]);
     const weight = isDeadline ? weightOf(claim, assignment) : 'settles';
@@ -80,10 +83,8 @@ function withTie(claim: Claim, tied: Map<string, DreloSource>): Claim {
 }
 
 /** "Same time", where an earlier source gives one. */
-function withKnown(claim: Claim, earlier: readonly DreloEvent[]): Claim {
-  const { event, unproven } = claim;
-  if (!unproven) return claim;
-  const { date, time } = unproven;
+function withKnown(claim: Claim, { date, time }: Unproven, earlier: readonly DreloEvent[]): Claim {
+  const { event } = claim;
   const known = earlier.findLast(
     (each) => each.status !== 'cancelled' && (!date || date === each.date) && (!time || time === each.time),
   );
