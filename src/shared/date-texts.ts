@@ -16,11 +16,10 @@ function inSeoul(options: Intl.DateTimeFormatOptions) {
 
 const inNumbers = { year: 'numeric', month: 'numeric', day: 'numeric' } as const;
 const inWords = { year: 'numeric', month: 'short', day: 'numeric' } as const;
-/** As the hours of classes and deadlines are written, in both languages. */
-const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+const clock = { hour: 'numeric', minute: '2-digit' } as const;
 
 export const numericDate = inSeoul(inNumbers);
-export const dateAndTime = inSeoul({ ...inNumbers, ...clock });
+export const dateAndTime = inSeoul({ ...inNumbers, ...clock, second: '2-digit' });
 export const shortDate = inSeoul(inWords);
 export const shortDateAndTime = inSeoul({ ...inWords, ...clock });
 export const fullDate = inSeoul({ weekday: 'short', ...inWords });

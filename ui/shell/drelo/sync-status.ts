@@ -16,7 +16,7 @@ const datesUnchecked = text(
   '파일은 동기화됐지만 일부 일정은 확인하지 못했어요. 클릭하여 다시 동기화하세요.',
 );
 const notYet = text('Not synced yet', '동기화 필요');
-const lastChecked = text('Last checked: {time} KST.', '마지막 확인: {time} KST.');
+const lastChecked = text('Last checked: {time}.', '마지막 확인: {time}.');
 
 interface SyncStatus {
   kind: 'loading' | 'syncing' | 'disconnected' | 'partial' | 'empty' | 'pending' | 'synced';
