@@ -53,3 +53,29 @@ export function endlessPdf() {
   }
   return Buffer.concat([...parts, Buffer.from(`startxref\n${last}\n%%EOF\n`)]);
 }
+
+/** Small, but each of its pages lies in a stream that unpacks to 100 MB. */
+export function swollenPdf(pages = 3) {
+  const place = (type: number, where: number) => Buffer.from([type, where >> 16, where >> 8, where]);
+  const kids = Array.from({ length: pages }, (_, index) => 3 + index);
+  const parts = ['%PDF-1.7\n'];
+  const rows = [place(0, 0)];
+  const add = (object: string) => {
+    rows.push(place(1, parts.join('').length));
+    parts.push(`${rows.length - 1} 0 obj\n${object}\nendobj\n`);
+  };
+  const stream = (entries: string, data: Buffer) =>
+    `<<${entries}/Length ${data.length}>>\nstream\n${data.toString('latin1')}\nendstream`;
+
+  add('<</Type/Catalog/Pages 2 0 R>>');
+  add(`<</Type/Pages/Count ${pages}/Kids[${kids.map((kid) => `${kid} 0 R`).join(' ')}]>>`);
+  for (const kid of kids) rows.push(place(2, kid + pages));
+  for (const kid of kids) {
+    const packed = Buffer.alloc(1e8, ' ');
+    packed.write(`${kid} 0 <</Type/Page/Parent 2 0 R/MediaBox[0 0 99 99]>>`);
+    add(stream(`/Type/ObjStm/N 1/First ${`${kid} 0 `.length}/Filter/FlateDecode`, deflateSync(packed)));
+  }
+  const start = parts.join('').length;
+  add(stream(`/Type/XRef/W[1 3 0]/Size ${rows.length + 1}/Root 1 0 R`, Buffer.concat(rows)));
+  return Buffer.from(`${parts.join('')}startxref\n${start}\n%%EOF\n`, 'latin1');
+}

@@ -80,8 +80,11 @@ export async function warmWorkspace(StudyWorkspace: Workspace, signal: AbortSign
   stage.remove();
 }
 
-/** The lecture that was read last is likely to be the next one too. Drawing its page changes nothing. */
-export async function warmLastLecture(): Promise<void> {
+/**
+ * The lecture that was read last is likely to be the next one too. Drawing its page changes nothing, and holds up no
+ * other lecture that the student opens.
+ */
+export async function warmLastLecture(signal: AbortSignal): Promise<void> {
   const id = readLastDocument();
   const pdf = id ? await peek(id) : undefined;
   if (!id || !pdf) return;
@@ -90,7 +93,7 @@ export async function warmLastLecture(): Promise<void> {
   const { width, height } = doc.viewport(page);
   const usualWidth = innerWidth / 2;
   const pixels = { width: usualWidth, height: (usualWidth * height) / width };
-  await drawPage(doc, page, pixels, {}).then(
+  await drawPage(doc, page, pixels, { signal }).then(
     (canvas) => canvas.release(),
     () => {}, // its opening tells of a failure
   );

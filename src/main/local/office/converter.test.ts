@@ -57,6 +57,14 @@ describe('Word', () => {
     expect(text).toBe('=f(xmaxoveri)+|a|≤b=[속도');
   });
 
+  test('a small file that unpacks to millions of formulas leaves the host free for saves', async () => {
+    vi.stubEnv('MIVEX_SOFFICE', '/bin/false');
+    const file = await wordFile(fraction('a', 'b').repeat(200_000));
+    const before = performance.eventLoopUtilization();
+    await expect(convert('a.docx', file)).rejects.toThrow('LibreOffice could not convert');
+    expect(performance.eventLoopUtilization(before).active).toBeLessThan(1000);
+  });
+
   test('without LibreOffice the student is told to install it', async ({ skip }) => {
     vi.stubEnv('PATH', '');
     vi.stubEnv('MIVEX_SOFFICE', '');

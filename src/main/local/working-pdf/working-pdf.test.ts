@@ -284,6 +284,11 @@ describe('failures', () => {
     await Promise.all([expect(left).rejects.toThrow('took too long'), lecture.restart()]);
   });
 
+  test('a small PDF that unpacks to any size fills no memory', async () => {
+    const { pdfs, addDocument } = (await lectureOf()).store;
+    await expect(pdfs.peek(addDocument(hostile.swollenPdf(), 3), 1)).rejects.toThrow('too much to unpack');
+  });
+
   test('on a slow machine a sound lecture is read in the end, beside the next', async () => {
     const lecture = await lectureOf();
     vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });

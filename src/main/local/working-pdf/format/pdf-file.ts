@@ -18,6 +18,8 @@ import {
 const HIGHEST_NUMBER = 2 ** 22;
 /** So far before an object, its place in the cross-references may lie. */
 const PLACE_BYTES = 256;
+/** Of all packed objects, which stay in memory. Far above any lecture's, but a small file can unpack to any size. */
+const MOST_UNPACKED_BYTES = 2 ** 28;
 
 /** Where an object lies: at an offset, or packed into the stream with that number. Null for a free number. */
 type Place = { offset: number; generation: number } | { packedIn: number } | null;
@@ -42,6 +44,7 @@ export class PdfFile {
   readonly encryption: Encryption = noEncryption;
   readonly #places = new Map<number, Place>();
   readonly #packs = new Map<number, { bytes: Buffer; offsets: Map<number, number> }>();
+  #unpackedBytes = 0;
 
   constructor(bytes: Buffer) {
     this.bytes = bytes;
@@ -209,6 +212,8 @@ export class PdfFile {
   #unpack(packNumber: number) {
     const stream = asStream(this.resolve(new Ref(packNumber)));
     const pack = { bytes: this.decode(stream), offsets: new Map<number, number>() };
+    this.#unpackedBytes += pack.bytes.length;
+    if (this.#unpackedBytes > MOST_UNPACKED_BYTES) unusual('too much to unpack');
     const first = asNumber(this.get(stream.dict, 'First'));
     const index = new Parser(pack.bytes, 0);
     for (let left = asNumber(this.get(stream.dict, 'N')); left > 0; left--) {
