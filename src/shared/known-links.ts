@@ -90,7 +90,7 @@ export function unknownUrls(urls: string[], supplied: unknown): string[] {
 export const urlsStandIn = (urls: string[], supplied: unknown): boolean =>
   !unknownUrls(urls, supplied).length;
 
-const linkTarget = /\]\(\s*<?([^\s<>]{1,2000}?)>?(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\s*\)/g;
+const linkTarget = /\]\(\s*<?((?:(?!\]\()[^\s<>)]){1,2000})>?(?:\s+(?:"[^"\n]*"|'[^'\n]*'))?\s*\)/g;
 const bareAddress = new RegExp(`${httpUrlPattern.source}|\\bwww\\.[^\\s<>"'\`]+|${mailAddress.source}`, 'gi');
 
 /** Reads the same, but is no address any more. */
@@ -121,5 +121,5 @@ export function withoutUnknownLinks(markdown: string, supplied: unknown): string
       .replace(bareAddress, (address) => (isUnknown(address) ? asWords(address) : address)),
   );
   // Whoever hides an address from these patterns loses every link.
-  return unknownIn(words).length ? asWords(words.replace(/[[<&]/g, '\\$&')) : words;
+  return unknownIn(words).length ? asWords(words.replace(/(?<!\\)\\*([[<&])/g, '\\$1')) : words;
 }

@@ -41,10 +41,56 @@ const parser = new MarkdownIt('zero', { linkify: true }).enable(
   ),
 );
 showLinks(parser);
-parser.normalizeLink = (url) => url;
+parser.normalizeLink = parser.normalizeLinkText = (url) => url;
 
-function* tokensOf(markdown: string, environment: Env = {}): Generator<Token> {
-  for (const token of parser.parse(markdown, environment)) {
+interface Found extends Env {
+  /** Lists or brackets are nested so deep that the parser leaves out what is inside. The page may show it. */
+  isIncomplete?: boolean;
+  /** Addresses outside of code, also where the parser makes no link of them. */
+  bare?: string[];
+}
+
+const noteDepth = (found: Found, level: number) => {
+  found.isIncomplete ||= level >= parser.options.maxNesting;
+};
+
+parser.block.State = class extends parser.block.State {
+  /** Lists and quotes can have thousands of marks, which hold no address: one token stands for all of them. */
+  mark = new this.Token('', '', 0);
+
+  override push(type: string, tag: string, nesting: -1 | 0 | 1): Token {
+    if (nesting === 0) return super.push(type, tag, nesting);
+    this.level += nesting;
+    noteDepth(this.env, this.level);
+    return this.mark;
+  }
+};
+
+const skipToken = parser.inline.skipToken.bind(parser.inline);
+parser.inline.skipToken = (state) => {
+  noteDepth(state.env, state.level);
+  skipToken(state);
+};
+
+/** Whatever the page makes a link of has one of these. */
+const mayHoldAddress = /[:@[&]|\/\/|www\./i;
+parser.core.ruler.after('block', 'addresses', (state) => {
+  state.tokens = state.tokens.filter(({ content }) => mayHoldAddress.test(content));
+});
+
+const anyAddress = /(?:https?:\/\/|mailto:|\bwww\.)[^\s<>"'`“”]+|(?<![\w.+-])[\w.+-]+@[\w.-]+/gi;
+const withScheme = (url: string) => (/^www\./i.test(url) ? `https://${url}` : `mailto:${url}`);
+const addressesIn = (text: string) =>
+  (text.match(anyAddress) ?? []).map((url) => (isWebAddress(url) ? url : withScheme(url)));
+
+// Before escaped signs become text like any other.
+parser.core.ruler.before('text_join', 'bare', (state) => {
+  const texts = state.tokens.flatMap(({ children }) => children?.filter(({ type }) => type === 'text') ?? []);
+  (state.env as Found).bare = texts.flatMap(({ content }) => addressesIn(content));
+});
+
+function* tokensOf(markdown: string, found: Found): Generator<Token> {
+  for (const token of parser.parse(markdown, found)) {
     yield token;
     const waiting = token.children?.toReversed() ?? [];
     for (let inner = waiting.pop(); inner; inner = waiting.pop()) {
@@ -59,23 +105,33 @@ const targetOf = (token: Token) => String(token.attrGet('href') ?? token.attrGet
 /** Only such targets are shown as links. */
 export const isWebAddress = (target: string) => /^(?:https?:\/\/|mailto:)./i.test(target);
 
-const definedTargets = ({ references = {} }: Env) => Object.values(references).map(({ href }) => href);
+/** The targets of definitions, and what looks like an address in the texts that the parser leaves out. */
+function otherTargets(markdown: string, { references = {}, isIncomplete }: Found): string[] {
+  const definitions = Object.entries(references);
+  // A footnote may look like a definition, but is shown.
+  const notes = definitions.filter(([label]) => label.startsWith('^')).map(([, note]) => Object.values(note));
+  const left = [...notes.flat(), isIncomplete ? parser.utils.unescapeAll(markdown) : ''].join(' ');
+  return [...definitions.map(([, { href }]) => href), ...addressesIn(left)];
+}
 
-/** The addresses to which the text can have links when it is shown: a footnote shows what defines no link here. */
+/**
+ * The addresses to which the text can have links when it is shown. The page mends formulas first, after which an address
+ * beside one may become a link.
+ */
 export function webLinks(markdown: string): string[] {
-  const environment: Env = {};
-  const targets = Array.from(tokensOf(markdown, environment), (token) => `${token.attrGet('href') ?? ''}`);
-  return [...targets, ...definedTargets(environment)].filter(isWebAddress);
+  const found: Found = {};
+  const targets = Array.from(tokensOf(markdown, found), (token) => `${token.attrGet('href') ?? ''}`);
+  return [...targets, ...(found.bare ?? []), ...otherTargets(markdown, found)].filter(isWebAddress);
 }
 
 /** Every link target and bare web address, in document order. A linked address is listed as both. */
 export function markdownUrls(markdown: string): string[] {
   const urls: string[] = [];
-  const environment: Env = {};
-  for (const token of tokensOf(markdown, environment)) {
+  const found: Found = {};
+  for (const token of tokensOf(markdown, found)) {
     const target = targetOf(token);
     if (target) urls.push(target);
     if (!token.children) for (const [url] of token.content.matchAll(httpUrlPattern)) urls.push(url);
   }
-  return [...urls, ...definedTargets(environment)];
+  return [...urls, ...otherTargets(markdown, found)];
 }
