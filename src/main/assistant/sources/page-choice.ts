@@ -18,11 +18,11 @@ const broadQuestions = [
 
 const outsideFile = text(
   'That page is outside this PDF, which has {pageCount} pages.',
-  '이 PDF는 {pageCount}쪽까지라 요청한 페이지가 없어요.',
+  '이 PDF는 {pageCount}페이지까지라 요청한 페이지가 없어요.',
 );
 const rangeTooLong = text(
   'Choose a page range of up to {count} pages.',
-  '페이지 범위를 {count}쪽 이내로 골라 주세요.',
+  '페이지 범위를 {count}페이지 이내로 골라 주세요.',
 );
 
 const outside = (pageCount: number) => new OriginalPageUnavailable(outsideFile({ pageCount }));

@@ -11,11 +11,11 @@ const MAX_DOCUMENTS = 2;
 
 const labelOnSeveral = text(
   'Page label “{label}” occurs on physical pages {pages}. Which page should I use?',
-  '“{label}”라고 적힌 페이지가 파일의 {pages}쪽에 있어요. 어느 페이지를 볼까요?',
+  '“{label}” 표시가 있는 페이지는 파일의 {pages}페이지예요. 어느 페이지를 볼까요?',
 );
 const labelUnknown = text(
   'I couldn’t identify a page labelled “{label}”. Can you give me the physical page number?',
-  '“{label}”라고 적힌 페이지를 찾지 못했어요. 파일에서 몇 번째 페이지인지 알려 주세요.',
+  '“{label}” 표시가 있는 페이지를 찾지 못했어요. 파일에서 몇 번째 페이지인지 알려 주세요.',
 );
 
 /** `bytes` is a PDF of exactly these pages. */
