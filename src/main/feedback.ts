@@ -20,7 +20,7 @@ const questions = [
 ];
 const versionLine = text('Mivex version: {version}', 'Mivex 버전: {version}');
 const noMailApp = text('Couldn’t open your mail app', '메일 앱을 열 수 없어요');
-const writeTo = text('You can send feedback to {address}.', '의견은 {address} 주소로 보내 주세요.');
+const writeTo = text('You can send feedback to {address}.', '{address}으로 의견을 보내 주세요.');
 const ok = text('OK', '확인');
 
 /** Opens a new message in the system's mail app, or tells the student where to write. */

@@ -28,7 +28,7 @@ const broadenSelection = text(
 );
 const chooseThatCourse = text(
   'Your question is about {requested}, but the selected course is {selected}. Choose the relevant Semester and Course above, or All courses in that semester, then ask again.',
-  '질문은 {requested}에 관한 내용인데, 현재 선택한 범위에는 {selected}만 있어요. 위에서 해당 수업의 학기와 수업(또는 그 학기의 모든 수업)을 선택한 뒤 다시 질문해 주세요.',
+  '질문은 {requested}에 관한 내용인데, 현재 선택한 범위는 {selected}이에요. 위에서 해당 수업의 학기와 수업(또는 그 학기의 모든 수업)을 선택한 뒤 다시 질문해 주세요.',
 );
 const courseIsUnclear = text(
   'The course needs clarification before reading sources',
