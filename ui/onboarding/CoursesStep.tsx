@@ -9,12 +9,7 @@ import { callLocalService } from '../data/services.ts';
 import { Button } from '../kit/Button.tsx';
 import { LoadFailure, Notice } from '../kit/Notice.tsx';
 import { Waiting } from '../kit/Waiting.tsx';
-import {
-  DreloConnectForm,
-  groupCoursesByTerm,
-  selectedRemoteIds,
-  TermCourseChoices,
-} from '../settings/index.ts';
+import { DreloConnectForm, offeredCourses, selectedRemoteIds, TermCourseChoices } from '../settings/index.ts';
 import styles from './OnboardingPage.module.css';
 
 const checking = text('Checking your connection…', '연결 확인 중…');
@@ -37,16 +32,10 @@ const notSetUp = text(
 
 const setUniversity = callLocalService('lib/onboarding:setUniversity');
 
-/** The saved choice, or else the courses of this term, between terms of the latest: derived, because a change of language reloads the page. */
-function offeredChoice(courses: DreloCourse[]): number[] {
+/** Derived, because a change of language reloads the page. */
+function savedOrOffered(courses: DreloCourse[]): number[] {
   const saved = selectedRemoteIds(courses);
-  if (saved.length > 0) return saved;
-  const terms = groupCoursesByTerm(courses);
-  const thisTerm = terms.filter(({ current }) => current);
-  // Many sites keep all that is taught now in one term without a date.
-  const undated = terms.filter(({ order }) => !order);
-  const offered = [thisTerm, undated, terms.slice(0, 1)].find((groups) => groups.length > 0) ?? [];
-  return offered.flatMap((group) => group.courses.map(({ remoteId }) => remoteId));
+  return saved.length > 0 ? saved : offeredCourses(courses).map(({ remoteId }) => remoteId);
 }
 
 export function CoursesStep({ onDone }: { onDone(): void }) {
@@ -60,7 +49,7 @@ export function CoursesStep({ onDone }: { onDone(): void }) {
   }
 
   const { account, courses } = state;
-  const selection = pending ?? offeredChoice(courses);
+  const selection = pending ?? savedOrOffered(courses);
 
   async function connect(token: string, siteUrl: string) {
     await changeDrelo({ action: 'connect', token, siteUrl });

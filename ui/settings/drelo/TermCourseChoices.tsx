@@ -1,4 +1,5 @@
 import { Check } from 'lucide-react';
+import { useState } from 'react';
 import type { DreloCourse } from '#contracts/drelo';
 import { explainStored } from '#contracts/failures';
 import * as common from '#messages/common';
@@ -27,11 +28,16 @@ export function TermCourseChoices({
   onChange,
   showSynced,
 }: CourseChoice & { showSynced?: boolean }) {
+  // Only at first: a term stays open when its last course is unticked.
+  const [chosenFirst] = useState(selected);
   const choose = (id: number, isChosen: boolean) =>
     onChange(isChosen ? [...selected, id] : selected.filter((other) => other !== id));
 
   return groupCoursesByTerm(courses).map(({ term, courses, current }, index) => (
-    <details key={term} open={current || index === 0}>
+    <details
+      key={term}
+      open={current || index === 0 || courses.some(({ remoteId }) => chosenFirst.includes(remoteId))}
+    >
       <DisclosureSummary className={styles.term}>
         {current && `${currentSemester()} · `}
         {term || noSemester()} · {courses.length}

@@ -2,4 +2,4 @@ export { DreloConnectForm } from './DreloConnectForm.tsx';
 export { DreloConnectionSettings } from './DreloConnectionSettings.tsx';
 export { MacNotificationSettings } from './MacNotificationSettings.tsx';
 export { TermCourseChoices } from './TermCourseChoices.tsx';
-export { groupCoursesByTerm, selectedRemoteIds } from './term-groups.ts';
+export { offeredCourses, selectedRemoteIds } from './term-groups.ts';
