@@ -46,21 +46,21 @@ export function readClaims(candidates: readonly Candidate[], sources: readonly D
     const keepsDate = !candidate.date && candidate.status === 'confirmed' && isHarmless();
     const isNotice = source.kind === 'announcement';
     const at = Date.parse(source.updatedAt);
-    const claim = { event, at, isNotice, keepsDate, isAgreed: false, unproven };
-
-    const earlier = byId.get(supersedesSourceId ?? '');
     const namesake = byTitle.get(normalized(title));
+    const claim: Claim = { event, at, assignment: namesake, isAgreed: false, isNotice, keepsDate, unproven };
+    const earlier = byId.get(supersedesSourceId ?? '');
     if (earlier && hasDeadline(earlier)) {
       const notice = `${source.title}\n${evidence}`;
       // A slip of the model must not move another assignment's deadline. Its title may still be right.
       const isNamesake = namesake && isNamed(namesake, '', notice, assignments);
       const named = isNamed(earlier, title, notice, assignments) ? earlier : isNamesake && namesake;
-      if (named) return { ...claim, assignment: named, isAgreed: isNotice };
-      return { ...claim, event: { ...event, status: 'review' }, assignment: namesake };
+      if (!named) event.status = 'review';
+      return named ? { ...claim, assignment: named, isAgreed: isNotice } : claim;
     }
     const isChange = earlier?.courseId === source.courseId && earlier.updatedAt <= source.updatedAt;
     event.supersedesSourceId = isChange ? earlier.id : null;
-    return { ...claim, assignment: namesake, isAgreed: isChange && isNotice && Boolean(namesake) };
+    claim.isAgreed = isChange && isNotice && Boolean(namesake);
+    return claim;
   });
   return claims.some(isDayOff) ? forEachClass(claims, byId) : claims;
 }

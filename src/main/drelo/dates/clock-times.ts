@@ -56,7 +56,7 @@ const hoursAlone: [RegExp, string][] = [
 const wordings: [RegExp, [RegExp, string][]][] = [
   [/[밤낮반]|자정|정오|새벽|아침|저녁|noon|night|morning|evening/i, hoursOfDay],
   [/[ap]\.?m/i, hoursWithPeriod],
-  [/(?:from|between|at|by|until|till|before)\s+\d|\d\s?[-–—~]\s?\d\d?:/i, hoursAlone],
+  [/(?:from|between|at|by|until|till|before)\s+\d|(?<!:\d?)\d\s?[-–—~]\s?\d\d?:/i, hoursAlone],
 ];
 
 export const timesInDigits = (quote: string) =>

@@ -114,10 +114,9 @@ export function standingWords(source: Text, quote: string): string {
   return standing.slice(place, place + wanted.length).replace(/\0+/g, ' ');
 }
 
-export function validDate(date: string): boolean {
-  const time = /^\d{4}-\d\d-\d\d$/.test(date) ? Date.parse(date) : Number.NaN;
-  return !Number.isNaN(time) && new Date(time).toISOString().startsWith(date);
-}
+/** 30 February would be a day in March. */
+export const validDate = (date: string) =>
+  /^\d{4}-\d\d-\d\d$/.test(date) && new Date(date).getUTCDate() === Number(date.slice(8));
 
 /** The year that a source means where it writes none: its own, or the next for a month that lies far behind. */
 export function referenceYear({ updatedAt }: Pick<DreloSource, 'updatedAt'>, date: string): number {
