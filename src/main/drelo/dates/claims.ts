@@ -95,7 +95,7 @@ function provenEvent(candidate: Candidate, source: DreloSource): Pick<Claim, 'ev
     title: titleOf(candidate),
     date,
     time,
-    ...(endTime && { endTime }),
+    endTime,
     kind,
     status: stands ? status : 'review',
     evidence,

@@ -31,8 +31,8 @@ import type { Candidate } from './schemas.ts';
 
 /** What the model says beyond the quote ("same time"). It is certain where an earlier source says it too. */
 export interface Unproven {
-  date?: string;
-  time?: string;
+  date: string | null;
+  time: string | null;
 }
 
 interface Proof {
@@ -59,19 +59,15 @@ export function proofOf(candidate: Candidate, source: DreloSource): Proof {
   const isForeign = isForeignTime(quote.words);
   const showsTime = candidate.time && !isForeign && timeInEvidence(candidate.time, clocks, ranges);
   const time = showsTime ? candidate.time : null;
-  const openDate = ofDate === 'possible' && date;
-  const openTime = time !== candidate.time && !namesAnyTime(clocks) && candidate.time;
-  const isTimeOpen = time === candidate.time || openTime;
+  const openTime = time !== candidate.time && !namesAnyTime(clocks) ? candidate.time : null;
+  const isOpen = date && (time === candidate.time || openTime);
   return {
     date,
     time,
     endTime: time && kind !== 'assignment' ? endOf(time, ranges) : undefined,
     isProven: time === candidate.time && (!candidate.date || ofDate === 'proven'),
     isCertain: status === 'cancelled' || (!isForeign && !isInDoubt(date, quote, source)),
-    ...(date &&
-      isTimeOpen && {
-        unproven: { ...(openDate && { date: openDate }), ...(openTime && { time: openTime }) },
-      }),
+    unproven: isOpen ? { date: ofDate === 'possible' ? date : null, time: openTime } : undefined,
   };
 }
 

@@ -54,11 +54,12 @@ export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEv
     const known = stories.get(subject) ?? [];
     stories.set(subject, known);
     const earlier = said.get(subject) ?? [];
+    said.set(subject, earlier);
     const claim = each.unproven
       ? withKnown(each, each.unproven, [...known.flatMap(({ events }) => events), ...earlier])
       : each;
     const { event } = claim;
-    said.set(subject, [...earlier, event]);
+    earlier.push(event);
     const weight = isDeadline ? weightOf(claim, assignment) : 'settles';
     if (!weight) continue;
     const isOfDay = ({ events: [first] }: Story) => first?.date === event.date;
@@ -69,10 +70,8 @@ export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEv
     story.at = claim.at;
   }
   const events = [...stories.values()].flat().flatMap((story) => story.events);
-  const [onSite, announced] = [true, false].map((wanted) =>
-    events.filter((event) => isSiteDeadline(event) === wanted),
-  );
-  return withOwnIds([...(onSite ?? []), ...(announced ?? [])]);
+  const announced = events.filter((event) => !isSiteDeadline(event));
+  return withOwnIds([...events.filter(isSiteDeadline), ...announced]);
 }
 
 function withTie(claim: Claim, tied: Map<string, DreloSource>): Claim {
