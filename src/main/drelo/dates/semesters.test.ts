@@ -593,6 +593,19 @@ const semesters: Record<string, Semester> = {
     ],
     events: ['Midterm 04-20 23:59', 'Midterm 04-20 14:00-15:15'],
   },
+  'an exam of the site, and a notice about its room': {
+    title: 'Midterm',
+    days: [{ on: '04-02 10:00', says: 'The midterm on April 20 is in Hall B', claims: [midterm('04-20')] }],
+    events: ['Midterm 04-20 23:59'],
+  },
+  'and about its room, once the hours are known': {
+    title: 'Midterm',
+    days: [
+      { on: '04-02 10:00', says: 'Midterm: April 20, 14:00', claims: [midterm('04-20', { time: '14:00' })] },
+      { on: '04-03 10:00', says: 'The midterm on April 20 is in Hall B', claims: [midterm('04-20')] },
+    ],
+    events: ['Midterm 04-20 23:59', 'Midterm 04-20 14:00'],
+  },
   'and which then moves': {
     title: 'Midterm',
     days: [

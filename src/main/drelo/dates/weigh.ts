@@ -49,7 +49,7 @@ export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEv
   const inOrder = claims.toSorted((one, other) => one.at - other.at).map((claim) => withTie(claim, tied));
   for (const each of inOrder) {
     const { assignment } = each;
-    const isDeadline = assignment && !isOwnEvent(each, assignment);
+    const isDeadline = assignment && !isOwnEvent(each, assignment, stories.has(each.event.id));
     const subject = isDeadline ? assignment.id : each.event.id;
     const known = stories.get(subject) ?? [];
     stories.set(subject, known);
@@ -94,8 +94,11 @@ function withKnown(claim: Claim, { date, time }: Unproven, earlier: readonly Dre
 }
 
 /** The site's date for an exam is often that of its upload: the exam on the same day has hours of its own. */
-const isOwnEvent = ({ event, isAgreed }: Claim, assignment: DreloSource) =>
-  !isAgreed && event.kind !== 'assignment' && event.date === assignmentEvents([assignment])[0]?.date;
+function isOwnEvent({ event, isAgreed }: Claim, assignment: DreloSource, isKnown: boolean): boolean {
+  const [onSite] = assignmentEvents([assignment]);
+  if (isAgreed || event.kind === 'assignment' || event.date !== onSite?.date) return false;
+  return isKnown || Boolean(event.time && onSite.time !== event.time && onSite.time !== event.endTime);
+}
 
 function asDeadline(claim: Claim, { id, title }: DreloSource): Claim {
   const { endTime: _, ...event } = claim.event;
@@ -110,7 +113,7 @@ function weightOf({ event, at, isAgreed, isNotice }: Claim, assignment: DreloSou
   if (!isNotice) return event.kind !== 'assignment' && event.date ? 'mentions' : undefined;
   // The site's time for an exam may be its end: then a notice with its hours says the same, and more.
   const [onSite] = assignmentEvents([assignment]);
-  if (isAgreed && event.date === onSite?.date && event.endTime === onSite?.time) return 'settles';
+  if (event.date === onSite?.date && event.endTime === onSite?.time) return 'settles';
   // Words about the assignment that change nothing.
   if (!isAgreed && !event.date && event.status !== 'cancelled') return undefined;
   const { after, by } = assignment.dueSet ?? { after: '', by: assignment.updatedAt };
