@@ -73,7 +73,7 @@ export function CoursesStep({ onDone }: { onDone(): void }) {
         <fieldset disabled={busy}>
           <legend>{common.coursesToSync()}</legend>
           <div className={styles.courses}>
-            <TermCourseChoices courses={courses} selected={selection} onChange={setPending} />
+            <TermCourseChoices showChosen courses={courses} selected={selection} onChange={setPending} />
           </div>
         </fieldset>
       ) : (

@@ -19,6 +19,12 @@ export interface CourseChoice {
   onChange(selected: number[]): void;
 }
 
+interface TermCourseChoicesProps extends CourseChoice {
+  showSynced?: boolean;
+  /** Opens every term with a chosen course, not only the current and the first one. */
+  showChosen?: boolean;
+}
+
 const byTitle = (one: DreloCourse, other: DreloCourse) =>
   one.title.localeCompare(other.title, getLocale(), { numeric: true });
 
@@ -27,16 +33,17 @@ export function TermCourseChoices({
   selected,
   onChange,
   showSynced,
-}: CourseChoice & { showSynced?: boolean }) {
-  // Only at first: a term stays open when its last course is unticked.
-  const [chosenFirst] = useState(selected);
+  showChosen,
+}: TermCourseChoicesProps) {
+  // As it was at first: a term stays open when its last course is unticked.
+  const [shown] = useState(showChosen ? selected : []);
   const choose = (id: number, isChosen: boolean) =>
     onChange(isChosen ? [...selected, id] : selected.filter((other) => other !== id));
 
   return groupCoursesByTerm(courses).map(({ term, courses, current }, index) => (
     <details
       key={term}
-      open={current || index === 0 || courses.some(({ remoteId }) => chosenFirst.includes(remoteId))}
+      open={current || index === 0 || courses.some(({ remoteId }) => shown.includes(remoteId))}
     >
       <DisclosureSummary className={styles.term}>
         {current && `${currentSemester()} · `}
