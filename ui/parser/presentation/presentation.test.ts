@@ -344,6 +344,43 @@ test('what cannot be drawn gets a notice in its place, and the rest of the slide
   expect(filled).toEqual([true, true, true, true, true]);
 });
 
+test('a TIFF picture is drawn, though its list of pictures never ends', async () => {
+  const [list, bits, pixels] = [8, 200, 206];
+  const tiff = new DataView(new ArrayBuffer(pixels + 3 * 64));
+  const entries: [tag: number, type: number, count: number, value: number][] = [
+    [256, 4, 1, 8],
+    [257, 4, 1, 8],
+    [258, 3, 3, bits],
+    [259, 3, 1, 1],
+    [262, 3, 1, 2],
+    [273, 4, 1, pixels],
+    [277, 3, 1, 3],
+    [278, 4, 1, 8],
+    [279, 4, 1, 3 * 64],
+  ];
+  tiff.setUint32(0, 0x2a4949, true);
+  tiff.setUint32(4, list, true);
+  tiff.setUint16(list, entries.length, true);
+  for (const [index, [tag, type, count, value]] of entries.entries()) {
+    const at = list + 2 + 12 * index;
+    tiff.setUint16(at, tag, true);
+    tiff.setUint16(at + 2, type, true);
+    tiff.setUint32(at + 4, count, true);
+    tiff.setUint32(at + 8, value, true);
+  }
+  tiff.setUint32(list + 2 + 12 * entries.length, list, true);
+  for (const sample of [0, 2, 4]) tiff.setUint16(bits + sample, 8, true);
+  for (let pixel = 0; pixel < 64; pixel++) tiff.setUint8(pixels + 3 * pixel, 255);
+  const count = await lookAtSlide(
+    {
+      shapes: deck.picture([0, 0, 200, 200], 'r:embed="photo"'),
+      links: { photo: ['image', '../media/a.tiff'] },
+    },
+    { 'media/a.tiff': new Uint8Array(tiff.buffer) },
+  );
+  expect(count([0, 0, 200, 200])).toBeGreaterThan(30_000);
+});
+
 test('a legend with a long name leaves room for the chart', async () => {
   const name = `<tx><strRef><strCache><pt idx="0"><v>${'국내총생산 대비 비율 '.repeat(5)}</v></pt></strCache></strRef></tx>`;
   const xml = deck

@@ -92,11 +92,12 @@ test('a failure stops the closing every time, and is told once until a save succ
 
 test('a save that found the disk full is tried again until there is room, but not once the document is left', async () => {
   vi.useFakeTimers();
-  const { edit, disk, end, onError } = start();
+  const { edit, disk, flushOrThrow, end, onError } = start();
   disk.isFull = true;
   edit({ 2: 'a' });
   await vi.advanceTimersByTimeAsync(20_000);
   expect([disk.pages, onError.mock.calls.length]).toEqual([{}, 1]);
+  await expect(flushOrThrow()).rejects.toMatchObject({ code: 'diskFull' });
   disk.isFull = false;
   await vi.advanceTimersByTimeAsync(10_000);
   expect(disk.pages).toEqual({ 2: 'a' });

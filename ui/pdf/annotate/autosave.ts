@@ -41,6 +41,8 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
   let isRoundWaiting = false;
   let isFailing = false;
   let isEnded = false;
+  /** What the last round failed with, if that may pass. */
+  let obstacle: unknown;
 
   async function saveRound(): Promise<void> {
     isRoundWaiting = false;
@@ -55,10 +57,10 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
     const hasFailed = done.length < pages.length;
     if (hasFailed && !isFailing) onError();
     if (pages.length > 0) isFailing = hasFailed;
-    const mayPass = outcomes.some(
-      (outcome) => outcome.status === 'rejected' && passing.includes(codeOf(outcome.reason)),
-    );
-    if (mayPass && !isEnded) awaitPause(RETRY_AFTER);
+    obstacle = outcomes
+      .flatMap((outcome) => (outcome.status === 'rejected' ? [outcome.reason] : []))
+      .find((reason) => passing.includes(codeOf(reason)));
+    if (obstacle && !isEnded) awaitPause(RETRY_AFTER);
   }
 
   /** Ends when the latest state has been tried; a page that failed is tried again next time. */
@@ -106,7 +108,7 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
         await flush();
         await catchUp();
       } while (tried !== latest);
-      if (hasUnsaved()) throw new Error(stillUnsaved());
+      if (hasUnsaved()) throw obstacle ?? new Error(stillUnsaved());
     },
   };
 }
