@@ -55,6 +55,23 @@ test('the reading line in the notes names the page whose text it is in', () => {
   expect(pageAtReadingLine([], 0)).toBeNull();
 });
 
+test('a panel that is still growing waits out of sight until it reaches its place', async () => {
+  localStorage.setItem('mivex:reading:lecture:scroll:notes', JSON.stringify({ top: 500, left: 0 }));
+  const panel = document.body.appendChild(document.createElement('div'));
+  panel.style.cssText = 'height: 100px; overflow: auto';
+  const text = panel.appendChild(document.createElement('div'));
+  text.style.height = '300px';
+  Object.assign(panel.dataset, { scrollMemory: 'notes', scrollReady: 'growing' });
+  const { detach } = attachScrollMemory(document.body, 'lecture');
+  const isAwaited = () => 'scrollAwaited' in panel.dataset;
+  expect(isAwaited()).toBe(true);
+  text.style.height = '700px';
+  await expect.poll(isAwaited).toBe(false);
+  expect(panel.scrollTop).toBe(500);
+  detach();
+  panel.remove();
+});
+
 test('a panel is scrolled back once it is ready, at most to its end, and only once', async () => {
   localStorage.setItem('mivex:reading:lecture:scroll:notes', JSON.stringify({ top: 5000, left: 0 }));
   const panel = document.body.appendChild(document.createElement('div'));

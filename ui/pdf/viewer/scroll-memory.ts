@@ -11,23 +11,40 @@ const isShown = (element: HTMLElement) => element.clientHeight > 0 && !element.c
 
 /**
  * Remembers how far every element with `data-scroll-memory="<name>"` in `root` is scrolled, and scrolls it
- * there when it comes back. `data-scroll-ready="false"` holds that off until its content has arrived.
+ * there when it comes back. `data-scroll-ready="false"` holds that off until its content has arrived. Content that is
+ * "growing" gets `data-scroll-awaited` until it reaches that place, so that it can stay out of sight instead of jumping.
  */
 export function attachScrollMemory(root: HTMLElement, documentId: string | undefined) {
   const restoredAs = new WeakMap<HTMLElement, string>();
+  const watched = new WeakSet<Element>();
   const unsaved = new Map<string, z.infer<typeof ScrollPositionSchema>>();
   let timer: number | undefined;
 
-  function restore() {
+  function restore(isLaidOut = false) {
     for (const element of [root, ...root.querySelectorAll<HTMLElement>('[data-scroll-memory]')]) {
       const { scrollMemory: name, scrollReady } = element.dataset;
       if (scrollReady === 'false') restoredAs.delete(element);
-      else if (name && restoredAs.get(element) !== name && isShown(element)) {
-        const stored = unsaved.get(name) ?? readReadingState(documentId, `scroll:${name}`);
-        const { data } = ScrollPositionSchema.safeParse(stored);
-        if (data) element.scrollTo(data.left, clampScrollTop(element, data.top));
-        restoredAs.set(element, name);
+      if (!name || scrollReady === 'false' || restoredAs.get(element) === name) continue;
+      const isGrowing = scrollReady === 'growing';
+      if (!isGrowing && !isShown(element)) continue;
+      const stored = unsaved.get(name) ?? readReadingState(documentId, `scroll:${name}`);
+      const { data } = ScrollPositionSchema.safeParse(stored);
+      if (isGrowing && data?.top) {
+        element.toggleAttribute('data-scroll-awaited', true);
+        watchGrowth(element);
+        // To measure it after each of its changes would lay it out twice a frame.
+        if (!isLaidOut || element.scrollHeight - element.clientHeight < data.top) continue;
       }
+      if (data) element.scrollTo(data.left, clampScrollTop(element, data.top));
+      element.removeAttribute('data-scroll-awaited');
+      restoredAs.set(element, name);
+    }
+  }
+
+  function watchGrowth({ children }: HTMLElement) {
+    for (const child of children) {
+      if (!watched.has(child)) sizes.observe(child);
+      watched.add(child);
     }
   }
 
@@ -46,8 +63,8 @@ export function attachScrollMemory(root: HTMLElement, documentId: string | undef
     unsaved.clear();
   }
 
-  const changes = new MutationObserver(restore);
-  const sizes = new ResizeObserver(restore);
+  const changes = new MutationObserver(() => restore());
+  const sizes = new ResizeObserver(() => restore(true));
   restore();
   changes.observe(root, { subtree: true, childList: true, attributes: true });
   sizes.observe(root);

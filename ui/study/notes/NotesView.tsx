@@ -42,6 +42,7 @@ export function NotesView(props: NotesViewProps) {
   const { status, style, draft, content, stalePages } = state;
   const container = useRef<HTMLElement>(null);
   const shown = useShownNotes(state);
+  const isShown = shown.content !== '' && shown.style === style;
   const followLink = useScrollLock(container, panel, status === 'ready' ? shown.content : '');
   useEffect(() => {
     if (status === 'ready' && content) warmPrinting();
@@ -66,7 +67,7 @@ export function NotesView(props: NotesViewProps) {
       data-tutorial-target="notes-content"
       data-has-text={text !== ''}
       data-scroll-memory={`summary:${style}`}
-      data-scroll-ready={shown.content !== '' && shown.style === style}
+      data-scroll-ready={isShown || (status === 'ready' && content ? 'growing' : false)}
     >
       <SelectionActions container={container} notes={notesRef} onAskTutor={panel.onAskTutor} />
       {!text && progress}
