@@ -5,7 +5,8 @@ import type { Candidate } from './schemas.ts';
 const doubts = new RegExp(
   [
     'tentative|provisional|subject to change|not (?:yet )*(?:certain|fixed|final|confirmed|decided|settled)',
-    '(?:may|might|could) (?:still |yet |be )*(?:change|move|shift|postpone|reschedule)',
+    // Not "the quiz of 20 May moves".
+    String.raw`(?<!\d(?:th|st|nd|rd)? |of )(?:may|might|could) (?:still |yet |be )*(?:change|move|shift|postpone|reschedule)`,
     'last (?:year|semester|term)',
     String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정\S*(?: [것건]\S*)* ?(?:않|아니|아닙|못)`,
     String.raw`(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
@@ -22,7 +23,7 @@ export const isDoubted = (quote: string) =>
 const foreignZone =
   /\d\s*(?:[AaPp]\.?[Mm]\.?)?\s*\(?(?:[ECMP][SD]?T|(?:UTC|GMT)(?!\s*\+\s*0?9)|BST|CES?T|AE[SD]T|IST|SGT)(?![A-Za-z])/;
 const foreignTime =
-  /(?<=eastern|pacific|central|mountain|local|york|london|paris|berlin|beijing) time|(?<=(?:현지|미국|동부|서부|영국|유럽|중국)\s*)시[간각]/i;
+  /(?<=eastern|pacific|central|mountain|local|york|london|paris|berlin|beijing) time(?!\w)|(?<=(?:현지|미국|동부|서부|영국|유럽|중국)\s*)시[간각]/i;
 
 /** Its clock times are those of another country. */
 export const isForeignTime = (quote: string) =>

@@ -825,6 +825,7 @@ const semesters: Record<string, Semester> = {
       ['4월 22일에는 시험이 없습니다', null],
       ['Midterm on April 22, 14:00 EST', '04-22'],
       ['Midterm on April 22. The room may change.', '04-22', undefined, ''],
+      ['The midterm of 20 May moved up to April 22', '04-22', undefined, ''],
       ['Midterm on April 22. The final is tentatively on June 15.', '04-22', undefined, ''],
       ['There is no lecture on April 22, only the midterm.', '04-22', undefined, ''],
     ].map(([says, date, evidence, mark = '?']): [string, Semester] => [
