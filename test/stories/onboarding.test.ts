@@ -1,4 +1,5 @@
 import { afterAll, assert, expect, test } from 'vitest';
+import { currentTermId } from '#shared/terms';
 import { button, menuItem } from '../controls.ts';
 import { openLibrary } from '../open-library.ts';
 import { type OpenWindow, openWindow, shareBrowser } from '../open-window.ts';
@@ -151,4 +152,13 @@ test.each([
     await sidebar.getByRole('link', { name: 'Library' }).click();
     await inLibrary.waitFor();
   }
+
+  // The assistant leaves the calendar's empty semester, in which it was opened before any course was chosen.
+  const active = { scope: { kind: 'semester', term: currentTermId([], new Date(today)) }, label: 'Now' };
+  await page.evaluate((text) => localStorage.setItem('mivex:assistant-active', text), JSON.stringify(active));
+  await app.goto('/assistant');
+  await page
+    .getByRole('combobox', { name: 'Course' })
+    .getByRole('option', { name: '자료구조' })
+    .waitFor({ state: 'attached' });
 });

@@ -35,12 +35,22 @@ function defaultAssistantTarget(
   };
 }
 
+/** Whether it is a semester without courses that the student never chose: it was the calendar's, between two terms. */
+function isLeftOver(
+  { scope, conversationId, title }: ActiveAssistant,
+  { terms, selectedTermId }: Navigation,
+) {
+  if (scope.kind !== 'semester' || conversationId || title || !selectedTermId) return false;
+  return !terms.some(({ id, courses }) => id === scope.term && courses.length > 0);
+}
+
 export type AssistantTarget = ReturnType<typeof useAssistantTarget>;
 
 /** The conversation that the assistant shows, and the ways to another. */
 export function useAssistantTarget(place: Place, navigation: Navigation) {
   const navigate = useNavigate();
-  const [active, setActive] = useState(readActiveAssistant);
+  const [stored, setActive] = useState(readActiveAssistant);
+  const active = stored && isLeftOver(stored, navigation) ? undefined : stored;
   /** Where the student came from before the terms were known. */
   const [cameFrom, setCameFrom] = useState<Place>();
   const target = active ?? defaultAssistantTarget(cameFrom ?? place, navigation);
