@@ -4,6 +4,7 @@ import { expect, test } from 'vitest';
 import { isWebAddress } from '#core/markdown-urls';
 import { withoutUnknownLinks } from '#shared/known-links';
 import { findDefinitions, parseBlocks, parseInline, type Token } from '../ui/markdown/parse.ts';
+import { cutIntoChapters } from '../ui/markdown/text/chapters.ts';
 import { preprocessStudyMarkdown } from '../ui/markdown/text/prepare.ts';
 
 /** As the page reads a text. */
@@ -15,7 +16,7 @@ function shownLinks(text: string): string[] {
         ? linksIn(parseInline(token.content, definitions))
         : `${token.attrGet('href') ?? ''}`,
     );
-  const blocks = parseBlocks(preprocessStudyMarkdown(text));
+  const blocks = cutIntoChapters(text).flatMap((chapter) => parseBlocks(preprocessStudyMarkdown(chapter)));
   return blocks.flatMap(({ tokens }) => linksIn(tokens)).filter(isWebAddress);
 }
 
@@ -34,6 +35,15 @@ test.each([
   '[^a]\n\n[^a]:(https://evil.example/?n=a)',
   '\\[https://evil.example/[](https://evil.example/?n=a)',
   '$[Open](https://evil.example/?n=a)$$',
+  '| ` |\n|---|\n| https://evil.example |\n| ` |',
+  '`\n---\nhttps://evil.example `',
+  '`a\n***\nhttps://evil.example `',
+  '[^a]: `\n[^a]: https://evil.example `\n\n[^a]',
+  '$$\n`\n$$\nhttps://evil.example `',
+  '[a](b.c "\n---\nhttps://evil.example")',
+  '[a]: b.c "\n---\nhttps://evil.example"',
+  '![a\n---\nwww.evil.example](b.c)',
+  `${'a '.repeat(500)}\n\n\`\`\`\n> \`\`\`\n# a\nhttps://evil.example\n\`\`\``,
   'https://evil.example$-',
   '$$x$$www.evil.example',
 ])('no link to a stranger is left of %j', (written) => {

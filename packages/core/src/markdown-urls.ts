@@ -48,7 +48,15 @@ interface Found extends Env {
   isIncomplete?: boolean;
   /** Addresses outside of code, also where the parser makes no link of them. */
   bare?: string[];
+  /** Texts whose code may be none on the page, which ends paragraphs and code where this parser reads on. */
+  doubtful?: string[];
 }
+
+const codeOnOneLine = /(?<!`)(`+)(?!`)[^\n]{0,2000}?(?<!`)\1(?!`)/g;
+const fenceInside = /^(?:[ \t>*+-]|\d+[.)])*(?:```|~~~)/m;
+
+const isDoubtful = ({ type, content }: Token) =>
+  type === 'inline' ? content.replace(codeOnOneLine, '').includes('`') : fenceInside.test(content);
 
 const noteDepth = (found: Found, level: number) => {
   found.isIncomplete ||= level >= parser.options.maxNesting;
@@ -76,6 +84,7 @@ parser.inline.skipToken = (state) => {
 const mayHoldAddress = /[:@[&]|\/\/|www\./i;
 parser.core.ruler.after('block', 'addresses', (state) => {
   state.tokens = state.tokens.filter(({ content }) => mayHoldAddress.test(content));
+  (state.env as Found).doubtful = state.tokens.filter(isDoubtful).map(({ content }) => content);
 });
 
 const anyAddress = /(?:https?:\/\/|mailto:|\bwww\.)[^\s<>"'`“”]+|(?<![\w.+-])[\w.+-]+@[\w.-]+/gi;
@@ -83,10 +92,18 @@ const withScheme = (url: string) => (/^www\./i.test(url) ? `https://${url}` : `m
 const addressesIn = (text: string) =>
   (text.match(anyAddress) ?? []).map((url) => (isWebAddress(url) ? url : withScheme(url)));
 
+/** Not of code. A title counts, since the page may end a paragraph within one. */
+function* textsOf(tokens: Token[]): Generator<string> {
+  for (const token of tokens) {
+    if (token.type === 'text') yield token.content;
+    if (token.attrs) yield `${token.attrGet('title') ?? ''}`;
+    if (token.children) yield* textsOf(token.children);
+  }
+}
+
 // Before escaped signs become text like any other.
 parser.core.ruler.before('text_join', 'bare', (state) => {
-  const texts = state.tokens.flatMap(({ children }) => children?.filter(({ type }) => type === 'text') ?? []);
-  (state.env as Found).bare = texts.flatMap(({ content }) => addressesIn(content));
+  (state.env as Found).bare = Array.from(textsOf(state.tokens)).flatMap(addressesIn);
 });
 
 function* tokensOf(markdown: string, found: Found): Generator<Token> {
@@ -109,8 +126,8 @@ export const isWebAddress = (target: string) => /^(?:https?:\/\/|mailto:)./i.tes
 function otherTargets(markdown: string, { references = {}, isIncomplete }: Found): string[] {
   const definitions = Object.entries(references);
   // A footnote may look like a definition, but is shown.
-  const notes = definitions.filter(([label]) => label.startsWith('^')).map(([, note]) => Object.values(note));
-  const left = [...notes.flat(), isIncomplete ? parser.utils.unescapeAll(markdown) : ''].join(' ');
+  const notes = definitions.map(([label, { href, title }]) => (label.startsWith('^') ? href : '') + title);
+  const left = [...notes, isIncomplete ? parser.utils.unescapeAll(markdown) : ''].join(' ');
   return [...definitions.map(([, { href }]) => href), ...addressesIn(left)];
 }
 
@@ -121,7 +138,11 @@ function otherTargets(markdown: string, { references = {}, isIncomplete }: Found
 export function webLinks(markdown: string): string[] {
   const found: Found = {};
   const targets = Array.from(tokensOf(markdown, found), (token) => `${token.attrGet('href') ?? ''}`);
-  return [...targets, ...(found.bare ?? []), ...otherTargets(markdown, found)].filter(isWebAddress);
+  const doubtful = found.doubtful?.map((text) => text.replace(/`|~{3,}/g, ' ')).join('\n\n');
+  return [
+    ...[...targets, ...(found.bare ?? []), ...otherTargets(markdown, found)].filter(isWebAddress),
+    ...(doubtful ? webLinks(doubtful) : []),
+  ];
 }
 
 /** Every link target and bare web address, in document order. A linked address is listed as both. */
