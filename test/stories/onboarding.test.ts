@@ -31,7 +31,7 @@ test('a new student connects, keeps this term’s courses, and gets in once they
   assert(lastYears);
   lastYears.record.term = { name: '2024 Spring' };
 
-  await page.getByLabel('Drelo / Canvas URL').fill('http://lms.tarvel.example');
+  await page.getByLabel('Drelo / Canvas URL').fill('lms.tarvel.example');
   await connect(app);
   await alert(app, 'Enter the HTTPS address').waitFor();
   expect(outside.requests).toEqual([]);

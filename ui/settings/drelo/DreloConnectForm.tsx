@@ -53,7 +53,7 @@ export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) 
 
   function submit(event: SubmitEvent) {
     event.preventDefault();
-    if (!origin) return setAddressRefused(true);
+    if (!address.trim() || !origin) return setAddressRefused(true);
     run(async () => {
       await onConnect(token.trim(), origin);
       setToken('');
@@ -66,7 +66,8 @@ export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) 
   }
 
   return (
-    <form className={styles.form} onSubmit={submit} onChange={clearErrors}>
+    // The browser's own complaints are in the system's language.
+    <form noValidate className={styles.form} onSubmit={submit} onChange={clearErrors}>
       <LabelledField
         label={addressLabel()}
         type="url"
