@@ -57,6 +57,7 @@ const LENGTH = 100_000;
 /** Longer ones are refused. */
 const QUESTION_LENGTH = 4000;
 const QUOTE_LENGTH = 2000;
+const ANSWER_LENGTH = 60_000;
 
 const source = (text: string): AssistantSource => ({
   id: 'document:a',
@@ -85,6 +86,10 @@ const question = (rationale: string) => ({
   rationale,
 });
 
+/** The page reads a long text chapter by chapter, each in a task of its own. */
+const longestChapter = (text: string) =>
+  cutIntoChapters(text).reduce((longest, chapter) => (chapter.length > longest.length ? chapter : longest));
+
 const readers: Record<string, (text: string) => unknown> = {
   markdownUrls,
   parseKoreanClockMeetings,
@@ -102,8 +107,9 @@ const readers: Record<string, (text: string) => unknown> = {
   answerUrls,
   'answerUrls of a text with an address': (text) => answerUrls(`https://a.example ${text}`),
   citedHandles,
-  'a checked answer': (text) => formatAssistantCitations(text, [], {}, [text]),
-  'an answer’s new wording': (text) => formatAssistantCitations(text, answer('').citations),
+  'a checked answer': (text) => formatAssistantCitations(text.slice(0, ANSWER_LENGTH), [], {}, [text]),
+  'an answer’s new wording': (text) =>
+    formatAssistantCitations(text.slice(0, ANSWER_LENGTH), answer('').citations),
   generalAnswerPreview,
   joinAssistantAnswers: (text) => joinAssistantAnswers([answer(text), answer(text)]),
   responseLocale: (text) => responseLocale(text, 'en'),
@@ -114,7 +120,7 @@ const readers: Record<string, (text: string) => unknown> = {
   partPages: (text) => partPages(source(text)),
   plainName,
   findLiteralMaterial: (text) => findLiteralMaterial(source(text), 'a b'),
-  historicalEdit: (text) => historicalEdit(text, { answer: answer('a') } as never),
+  historicalEdit: (text) => historicalEdit(text.slice(0, ANSWER_LENGTH), { answer: answer('a') } as never),
   matchAssistantFiles: (text) => matchAssistantFiles(text.slice(0, QUESTION_LENGTH), [source(text)]),
   labelledInstructors,
   findPrintedPage: (text) => findPrintedPage(source(text), '1', []),
@@ -144,7 +150,7 @@ const readers: Record<string, (text: string) => unknown> = {
   paragraphsOf,
   wrapTechnicalIdentifiers,
   findDefinitions: (text) => findDefinitions(`[a]: b\n\n${text}`),
-  parseBlocks,
+  parseBlocks: (text) => parseBlocks(longestChapter(text)),
   finishedPart,
   cutIntoChapters,
   splitExplanationSegments: (text) => splitExplanationSegments(`<details>${text}`),
@@ -169,11 +175,8 @@ const units = [
   .join('')
   .split('¦');
 
-/**
- * Far above what a quiet machine takes, since a busy one is several times slower. A pattern that searches a text again
- * and again takes many seconds.
- */
-const LIMIT_MS = 1500;
+/** A quiet machine takes less than 100 ms. A busy one is several times slower, even in time of its processor. */
+const LIMIT_MS = 400;
 
 /** Of the processor alone: the machine may be busy with other things. */
 function timeOf(read: (text: string) => unknown, text: string): number {

@@ -44,6 +44,7 @@ test.each([
   '[a]: b.c "\n---\nhttps://evil.example"',
   '![a\n---\nwww.evil.example](b.c)',
   `${'a '.repeat(500)}\n\n\`\`\`\n> \`\`\`\n# a\nhttps://evil.example\n\`\`\``,
+  `${'a\n'.repeat(11_000)}[Open](https://evil.example)`,
   'https://evil.example$-',
   '$$x$$www.evil.example',
 ])('no link to a stranger is left of %j', (written) => {

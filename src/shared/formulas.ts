@@ -5,7 +5,7 @@ import { mapOutsideFences } from './markdown-code.ts';
 /** Code and escaped dollars come first, so that no dollar of theirs opens a formula. */
 const spans = new RegExp(
   [
-    /```[\s\S]*?(?:```|$)|`[^`\n]*`|(?:\\\$)+/,
+    /```[\s\S]*?(?:```|$)|`[^`\n]*`|(?:\\\$[^\\$`]*)+/,
     /\$\$(?<dollars>[\s\S]+?)\$\$|(?<!\\)\\\[(?<brackets>(?:(?!(?<!\\)\\\[)[\s\S])+?)\\\]/,
     /(?<!\\)\\\((?<parentheses>(?:(?!(?<!\\)\\\()[\s\S])+?)\\\)/,
     // Neither "$5 or $10", "$5, so $x$" nor "$HOME and $PATH" holds a formula between its first two dollars.

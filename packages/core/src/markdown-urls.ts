@@ -46,6 +46,8 @@ parser.normalizeLink = parser.normalizeLinkText = (url) => url;
 interface Found extends Env {
   /** Lists or brackets are nested so deep that the parser leaves out what is inside. The page may show it. */
   isIncomplete?: boolean;
+  /** Paragraphs that nobody writes, left unread. */
+  endless?: string[];
   /** Addresses outside of code, also where the parser makes no link of them. */
   bare?: string[];
   /** Texts whose code may be none on the page, which ends paragraphs and code where this parser reads on. */
@@ -80,14 +82,20 @@ parser.inline.skipToken = (state) => {
   skipToken(state);
 };
 
+const longestParagraph = 20_000;
+
 /** Whatever the page makes a link of has one of these. */
 const mayHoldAddress = /[:@[&]|\/\/|www\./i;
 parser.core.ruler.after('block', 'addresses', (state) => {
   state.tokens = state.tokens.filter(({ content }) => mayHoldAddress.test(content));
-  (state.env as Found).doubtful = state.tokens.filter(isDoubtful).map(({ content }) => content);
+  const isEndless = ({ type, content }: Token) => type === 'inline' && content.length > longestParagraph;
+  const found: Found = state.env;
+  found.endless = state.tokens.filter(isEndless).map(({ content }) => content);
+  if (found.endless.length) state.tokens = state.tokens.filter((token) => !isEndless(token));
+  found.doubtful = state.tokens.filter(isDoubtful).map(({ content }) => content);
 });
 
-const anyAddress = /(?:https?:\/\/|mailto:|\bwww\.)[^\s<>"'`“”]+|(?<![\w.+-])[\w.+-]+@[\w.-]+/gi;
+const anyAddress = /(?:https?:\/\/|mailto:|\bwww\.)[^\s<>"'`“”|]+|(?<![\w.+-])[\w.+-]+@[\w.-]+/gi;
 const withScheme = (url: string) => (/^www\./i.test(url) ? `https://${url}` : `mailto:${url}`);
 const addressesIn = (text: string) =>
   (text.match(anyAddress) ?? []).map((url) => (isWebAddress(url) ? url : withScheme(url)));
@@ -123,12 +131,13 @@ const targetOf = (token: Token) => String(token.attrGet('href') ?? token.attrGet
 export const isWebAddress = (target: string) => /^(?:https?:\/\/|mailto:)./i.test(target);
 
 /** The targets of definitions, and what looks like an address in the texts that the parser leaves out. */
-function otherTargets(markdown: string, { references = {}, isIncomplete }: Found): string[] {
+function otherTargets(markdown: string, found: Found): string[] {
+  const { references = {}, endless = [], isIncomplete } = found;
   const definitions = Object.entries(references);
   // A footnote may look like a definition, but is shown.
   const notes = definitions.map(([label, { href, title }]) => (label.startsWith('^') ? href : '') + title);
-  const left = [...notes, isIncomplete ? parser.utils.unescapeAll(markdown) : ''].join(' ');
-  return [...definitions.map(([, { href }]) => href), ...addressesIn(left)];
+  const unread = parser.utils.unescapeAll(isIncomplete ? markdown : endless.join(' '));
+  return [...definitions.map(([, { href }]) => href), ...addressesIn([...notes, unread].join(' '))];
 }
 
 /**
