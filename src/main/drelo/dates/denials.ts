@@ -2,14 +2,15 @@
 import type { Surroundings } from './quotes.ts';
 import type { Candidate } from './schemas.ts';
 
+const past = /last (?:year|semester|term)|작년|지난해|지난\s?학기/i;
 const doubts = new RegExp(
   [
+    past.source,
     'tentative|provisional|subject to change|not (?:yet )*(?:certain|fixed|final|confirmed|decided|settled)',
     // Not "the quiz of 20 May moves".
     String.raw`(?<!\d(?:th|st|nd|rd)? |of )(?:may|might|could) (?:still |yet |be )*(?:change|move|shift|postpone|reschedule)`,
-    'last (?:year|semester|term)',
     String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정\S*(?: [것건]\S*)* ?(?:않|아니|아닙|못)`,
-    String.raw`(?:변경|연기|조정)될 수|바뀔 수|작년|지난해|지난\s?학기`,
+    String.raw`(?:변경|연기|조정)될 수|바뀔 수`,
   ].join('|'),
   'i',
 );
@@ -19,6 +20,9 @@ const otherDoubts =
 
 export const isDoubted = (quote: string) =>
   doubts.test(quote) && doubts.test(quote.replace(otherDoubts, ' '));
+
+/** "That was last year's date". */
+export const speaksOfPast = (sentence: string) => past.test(sentence);
 
 const foreignZone =
   /\d\s*(?:[AaPp]\.?[Mm]\.?)?\s*\(?(?:[ECMP][SD]?T|(?:UTC|GMT)(?!\s*\+\s*0?9)|BST|CES?T|AE[SD]T|IST|SGT)(?![A-Za-z])/;

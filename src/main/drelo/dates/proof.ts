@@ -9,7 +9,14 @@ import {
   timeInEvidence,
   timesInDigits,
 } from './clock-times.ts';
-import { deniesAnything, isDeniedOn, isDoubted, isForeignTime, withoutDeniedTimes } from './denials.ts';
+import {
+  deniesAnything,
+  isDeniedOn,
+  isDoubted,
+  isForeignTime,
+  speaksOfPast,
+  withoutDeniedTimes,
+} from './denials.ts';
 import {
   isLike,
   type NearbyDay,
@@ -114,11 +121,14 @@ function proofOfDate(candidate: Candidate, source: DreloSource, { words, days, i
 /** Not where another date is in doubt: "The midterm is on April 22, the final tentatively on June 15." */
 function isInDoubt(date: string | null, { words, inFull }: DatedWords, source: DreloSource): boolean {
   if (!isDoubted(words)) return false;
-  const concerns = (sentence: string) =>
-    !date || !namesAnyDate(sentence) || dateInEvidence(date, sentence, referenceYear(source, date));
-  return inFull()
-    .split(/(?<=[.!?])\s+(?=\p{L})|\n+/u)
-    .some((sentence) => isDoubted(sentence) && concerns(sentence));
+  const mayMeanIt = (text: string) =>
+    !date || !namesAnyDate(text) || dateInEvidence(date, text, referenceYear(source, date));
+  const sentences = inFull().split(/(?<=[.!?])\s+(?=\p{L})|\n+/u);
+  return sentences.some((sentence, index) => {
+    if (!isDoubted(sentence) || !mayMeanIt(sentence)) return false;
+    // "April 15 was last year's date. It is due on April 22": only a date named before can be the old one.
+    return !speaksOfPast(sentence) || mayMeanIt(sentences.slice(0, index + 1).join(' '));
+  });
 }
 
 /** Undefined when the quote names several ends for this start. */

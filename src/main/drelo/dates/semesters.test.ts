@@ -828,6 +828,8 @@ const semesters: Record<string, Semester> = {
       ['The midterm of 20 May moved up to April 22', '04-22', undefined, ''],
       ['Midterm on April 22. The final is tentatively on June 15.', '04-22', undefined, ''],
       ['There is no lecture on April 22, only the midterm.', '04-22', undefined, ''],
+      ['The manual says April 15. That was last year. The midterm is on April 22.', '04-22', undefined, ''],
+      ['The midterm is on April 22. That was last year.', '04-22'],
     ].map(([says, date, evidence, mark = '?']): [string, Semester] => [
       `"${says}"`,
       {
