@@ -176,7 +176,7 @@ const units = [
   .split('¦');
 
 /** A quiet machine takes less than 100 ms. A busy one is several times slower, even in time of its processor. */
-const LIMIT_MS = 400;
+const LIMIT_MS = 250;
 
 /** Of the processor alone: the machine may be busy with other things. */
 function timeOf(read: (text: string) => unknown, text: string): number {

@@ -23,6 +23,8 @@ interface StudyMarkdownProps extends LinkBehaviour {
 
 /** A long text begins block by block: the first of each kind takes the browser several times as long as the next. */
 const SLOW_CHAPTERS = 3;
+/** But not if they are long, since their blocks are read all at once. */
+const LONGEST_SLOW_CHAPTER = 10_000;
 
 /** A single line such as "- 5 V", "> 100 ms", "# a comment" or "---" is a value: no list, quote, heading or rule. */
 const value = /^\s*(?:#\s|(?:[-+*>_=]+|#{1,6}|\d{1,9}[.)])\s*(?:$|\p{L}(?!\p{L})|[^\p{L}\s[("“*_`!:$\\]))/u;
@@ -100,7 +102,7 @@ function showSection(
 ): ReactNode[] {
   const content = chapters.flatMap((source, index) => {
     const key = `${section}.${index}`;
-    return title === undefined && index < slowChapters
+    return title === undefined && index < slowChapters && source.length < LONGEST_SLOW_CHAPTER
       ? blocksOfChapter(source, key)
       : createElement(Chapter, { key, source, inline });
   });
