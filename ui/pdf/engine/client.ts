@@ -27,6 +27,7 @@ export class PdfEngineClient {
   readonly #givesWayTo?: PdfEngineClient;
   readonly #endsAfterMs?: number;
   #ending?: ReturnType<typeof setTimeout>;
+  #isResting = false;
   #working?: Promise<void>;
   #current?: { thread: EngineThread; files: WeakSet<PdfFile> };
   #isWarmingUp = false;
@@ -35,6 +36,11 @@ export class PdfEngineClient {
   constructor({ givesWayTo, endsAfterMs }: { givesWayTo?: PdfEngineClient; endsAfterMs?: number } = {}) {
     this.#givesWayTo = givesWayTo;
     this.#endsAfterMs = endsAfterMs;
+  }
+
+  /** Its worker has ended for want of jobs: the next one would wait for a new worker. */
+  get isResting(): boolean {
+    return this.#isResting;
   }
 
   /** How many jobs a new one would wait for. */
@@ -92,7 +98,13 @@ export class PdfEngineClient {
       await job.run();
     }
     this.#working = undefined;
-    if (this.#endsAfterMs) this.#ending = setTimeout(() => this.#current?.thread.stop(), this.#endsAfterMs);
+    if (this.#endsAfterMs) this.#ending = setTimeout(() => this.#rest(), this.#endsAfterMs);
+  }
+
+  #rest(): void {
+    if (!this.#current || this.#current.thread.holdsOnlyCopy) return;
+    this.#current.thread.stop();
+    this.#isResting = true;
   }
 
   async #perform<Result>(
@@ -126,6 +138,7 @@ export class PdfEngineClient {
   #runningThread() {
     if (!this.#current || this.#current.thread.stopped.aborted) {
       this.#current = { thread: new EngineThread(), files: new WeakSet() };
+      this.#isResting = false;
     }
     return this.#current;
   }
@@ -134,5 +147,5 @@ export class PdfEngineClient {
 /** Draws the pages that the student is looking at, and nothing else. */
 export const screenEngine = new PdfEngineClient();
 
-/** Texts, pictures, counting and splitting. */
-export const backgroundEngine = new PdfEngineClient({ givesWayTo: screenEngine });
+/** Texts, pictures, counting and splitting. Beside a lecture that is only read, it would hold some 40 MB for nothing. */
+export const backgroundEngine = new PdfEngineClient({ givesWayTo: screenEngine, endsAfterMs: 10_000 });

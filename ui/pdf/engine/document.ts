@@ -17,6 +17,9 @@ const FOR_THE_PAGE = () => 0;
 const FOR_A_PICTURE = () => 1;
 const FOR_THE_LIBRARY = () => 2;
 
+/** On the screen's engine, whose jobs rank by their distance in pixels: after all that is to be drawn. */
+const AFTER_THE_PICTURES = () => Number.MAX_VALUE;
+
 /** Belongs to whoever opened it, who destroys it when done. */
 export class PdfDocument {
   readonly file: PdfFile;
@@ -109,8 +112,11 @@ export async function loadPageText(
   signal?: AbortSignal,
 ): Promise<PageTextLayer> {
   const request = { document: file.id, page };
-  const options = { signal, rank: FOR_THE_PAGE };
-  return unpackTextLayer(await backgroundEngine.run(file, (thread) => thread.send('text', request), options));
+  // The next page of a student who reads on needn't wait for a new worker: the screen's has the file.
+  const [engine, rank] = backgroundEngine.isResting
+    ? [screenEngine, AFTER_THE_PICTURES]
+    : [backgroundEngine, FOR_THE_PAGE];
+  return unpackTextLayer(await engine.run(file, (thread) => thread.send('text', request), { signal, rank }));
 }
 
 /** By their bytes, so that a document's copies know them too. */

@@ -4,6 +4,7 @@ import * as pdfs from '../../../test/pdfs/index.ts';
 import {
   countPdfPages,
   drawPage,
+  fetchPdfInBackground,
   loadPageBitmap,
   loadPageText,
   loadPlainText,
@@ -164,6 +165,25 @@ test('a crash of the worker fails one request, and the other documents never not
   expect(crashed.status).toBe('rejected');
   expect(ended).toHaveBeenCalledOnce();
   expect(next).toMatchObject({ value: expect.stringContaining('Slide 2') });
+});
+
+test('after a rest a worker has given its memory back, unless it alone has a file, and nothing is missing', async () => {
+  const ended = vi.spyOn(Worker.prototype, 'terminate');
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] });
+  onTestFinished(() => void vi.useRealTimers().restoreAllMocks());
+  const lecture = await open(pdfs.lecturePdf());
+  await loadPlainText(lecture, 1);
+  vi.advanceTimersByTime(10_000);
+  expect(ended).toHaveBeenCalledOnce();
+  expect((await loadPageText(lecture, 2)).text).toContain('Slide 2');
+  expect(await loadPlainText(lecture, 3)).toContain('Slide 3');
+
+  const address = URL.createObjectURL(new Blob([await pdfs.lecturePdf()]));
+  const fetched = await fetchPdfInBackground(address);
+  onTestFinished(() => fetched.destroy());
+  URL.revokeObjectURL(address);
+  vi.advanceTimersByTime(10_000);
+  expect(await loadPlainText(fetched, 1)).toContain('Slide 1');
 });
 
 test('a page that never finishes holds up nothing once its document is closed', async () => {

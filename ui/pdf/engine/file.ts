@@ -61,6 +61,7 @@ export class RemoteContent implements PdfContent {
     this.headers = headers;
     this.viewports = viewports;
     this.#holder = { thread, document };
+    thread.holdsOnlyCopy = true;
   }
 
   /**

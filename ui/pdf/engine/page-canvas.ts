@@ -6,6 +6,8 @@ import type { EngineThread } from './thread.ts';
 
 /** Drawing into a used canvas is far quicker than making one, so some are kept: up to 25 MB of them. */
 const MAX_SPARE_PIXELS = 6_200_000;
+/** Once the student rests on a page, no more are needed: the next page takes the canvas of one that goes. */
+const SPARE_MS = 10_000;
 
 export interface PageCanvas {
   element: HTMLCanvasElement;
@@ -25,6 +27,7 @@ interface Canvas {
 let lastCanvasId = 0;
 /** The oldest first: a canvas is slow for its first two pictures, and these have had the most. */
 let spare: Canvas[] = [];
+let resting: ReturnType<typeof setTimeout> | undefined;
 
 function takeCanvas(thread: EngineThread, size: PageSize): Canvas {
   spare = spare.filter((canvas) => canvas.thread === thread);
@@ -44,7 +47,14 @@ function giveBack(canvas: Canvas): void {
   canvas.element.remove();
   spare.push(canvas);
   spare.sort((one, other) => one.id - other.id);
-  while (spare.reduce((pixels, { size }) => pixels + size.width * size.height, 0) > MAX_SPARE_PIXELS) {
+  dropSpare(MAX_SPARE_PIXELS);
+  clearTimeout(resting);
+  resting = setTimeout(dropSpare, SPARE_MS, 0);
+}
+
+/** All that are more than so many pixels together. */
+function dropSpare(kept: number): void {
+  while (spare.reduce((pixels, { size }) => pixels + size.width * size.height, 0) > kept) {
     const latest = spare.pop();
     latest?.thread.tell('dropCanvas', { canvas: latest.id });
   }

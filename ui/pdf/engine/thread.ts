@@ -28,6 +28,8 @@ function failureOf({ error, refusal }: Extract<PdfEngineReply, { error: string }
 /** One life of the engine's worker. Its documents and canvases end with it. */
 export class EngineThread {
   readonly loaded: Promise<void>;
+  /** It has fetched a file by itself, whose bytes nobody else has. */
+  holdsOnlyCopy = false;
   readonly #worker = new Worker(new URL('./worker/index.ts', import.meta.url), { type: 'module' });
   readonly #life = new AbortController();
   readonly #pending = new Map<number, { resolve(result: unknown): void; reject(error: Error): void }>();

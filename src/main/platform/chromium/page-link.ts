@@ -1,7 +1,6 @@
 import { EventEmitter, once } from 'node:events';
-import { setFlagsFromString } from 'node:v8';
-import { runInNewContext } from 'node:vm';
 import type { WebSocket } from 'ws';
+import { collectGarbage } from '../collect-garbage.ts';
 import { Line, type openElsewhere, type programEnded } from './line.ts';
 import type { ToHost, ToPage } from './wire.ts';
 
@@ -72,10 +71,4 @@ export class PageLink {
     this.#socket?.close(reason);
     this.#socket?.terminate();
   }
-}
-
-/** An idle host keeps a stored file's bytes for long, and would still hold them when the file is read again. */
-function collectGarbage(): void {
-  setFlagsFromString('--expose-gc');
-  runInNewContext('gc()');
 }
