@@ -10,7 +10,7 @@ const doubts = new RegExp(
     // Not "the quiz of 20 May moves".
     String.raw`(?<!\d(?:th|st|nd|rd)? |of )(?:may|might|could) (?:still |yet |be )*(?:change|move|shift|postpone|reschedule)`,
     String.raw`변동(?!\s*(?:사항)?[은이]?\s*없)|잠정|미확정|확정\S*(?: [것건]\S*)* ?(?:않|아니|아닙|못)`,
-    String.raw`(?:변경|연기|조정)될 수|바뀔 수`,
+    '(?:변경|연기|조정)될 수|바뀔 수',
   ].join('|'),
   'i',
 );
