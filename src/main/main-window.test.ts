@@ -71,6 +71,18 @@ test('a close that waits for an import soon names it; who gives up the files kee
   ]);
 });
 
+test('an import that ends while the student is asked lets the window close', async () => {
+  const { window, shown, system } = open();
+  window.noteImport(true);
+  system.onCloseRequest();
+  await vi.advanceTimersByTimeAsync(15_000);
+  expect(shown.ask).toHaveBeenCalledOnce();
+  expect(shown.close).not.toHaveBeenCalled();
+  window.answerCloseSave(1, true);
+  await settled();
+  expect(shown.close).toHaveBeenCalledOnce();
+});
+
 test('closing again asks nothing twice; after "Keep open" only the answer to the new question counts', async () => {
   const { window, shown, system, choose } = open();
   system.onCloseRequest();
