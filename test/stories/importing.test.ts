@@ -78,8 +78,6 @@ test('files dropped on a course are all imported and filed there, though the win
   const library = await openLibrary(app);
   await library.open('자료구조');
   await library.open('Lectures');
-  // A close waits ten seconds, too little to start the engine as well on a busy machine.
-  await app.page.locator('[data-drawn]').first().waitFor();
   await library.crumb('자료구조').click();
   await library.arriveAt('자료구조');
   const dataTransfer = await app.page.evaluateHandle(
