@@ -130,6 +130,21 @@ test('the warm-up passes missing and unreadable files, and leaves the second att
   expect(parses).toHaveBeenCalledTimes(3);
 });
 
+test('a file that failed after a long time holds up no further question for some minutes', async () => {
+  vi.useFakeTimers({ toFake: ['performance'] });
+  onTestFinished(() => void vi.useRealTimers());
+  const { textIndex, addLecture, parses } = openLibrary();
+  const lecture = addLecture(['Hashing']);
+  parses.mockImplementationOnce(async () => {
+    vi.advanceTimersByTime(20_000);
+    throw new Error('Too complex');
+  });
+  for (const _ of [1, 2]) await expect(textIndex.read(lecture, signal)).rejects.toThrow('Too complex');
+  expect(parses).toHaveBeenCalledOnce();
+  vi.advanceTimersByTime(15 * 60_000);
+  expect((await textIndex.read(lecture, signal)).text).toContain('Hashing');
+});
+
 test('only a whole line marks a page, and one that is out of range still ends the page before', () => {
   const text = '[Page 1]\nsee [Page 2]\n[Page 0]\nlost\n[Page 2]\r\ntwo\n[Page 3]\nthree';
   expect(extractedPageTexts(text, 2)).toEqual([
