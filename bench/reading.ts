@@ -67,8 +67,10 @@ for (const scale of [1, 2]) {
   }
   print('find another word', median(again), 55);
 
-  const megabytes = (await app.processIds()).reduce((sum, pid) => sum + megabytesOf(pid), 0);
-  print('memory after all that: browser and host', megabytes, 700, 'MB');
+  const megabytes = async () => (await app.processIds()).reduce((sum, pid) => sum + megabytesOf(pid), 0);
+  print('memory after all that: browser and host', await megabytes(), 700, 'MB');
+  await pause(20_000);
+  print('the same once the student has rested for 20 s', await megabytes(), scale === 1 ? 520 : 620, 'MB');
 
   const openings: number[] = [];
   while (openings.length < 5) openings.push(await timeToOpen(other));
