@@ -1,4 +1,5 @@
 import { type RefObject, useEffect } from 'react';
+import { layOutSoon } from './Gradually.tsx';
 
 /**
  * Lets the browser skip the blocks of a long text that are out of sight, so that its length costs nothing while it
@@ -17,8 +18,8 @@ export function useSkippedBlocks(text: RefObject<HTMLElement | null>, isLong: bo
         return;
       }
       for (const { target } of changes) if (target !== root) laidOut.add(target);
-      // In the next frame, since a change now would have this frame laid out twice.
-      requestAnimationFrame(() => {
+      // After this frame, which would otherwise be laid out twice.
+      layOutSoon(() => {
         // A block that can be skipped would number its formulas from one again.
         for (const block of laidOut)
           if (!block.querySelector('.eqn-num')) block.setAttribute('data-laid-out', '');
