@@ -2,26 +2,22 @@ import type { QuestionType } from '#core/schemas/questions';
 import { withPlainSigns } from './plain-words.ts';
 
 /** What one types for a sign that no keyboard has. Some signs are typed in two ways. */
+// biome-ignore format: one line for each kind of sign
 const typedSigns: Record<string, [string, string?]> = {
-  ...{ '×': ['*', 'x'], '·': ['*'], '⋅': ['*'], '∙': ['*'], '∗': ['*'], '÷': ['/'], '⁄': ['/'], '∕': ['/'] },
-  ...{ '≤': ['<='], '≥': ['>='], '≠': ['!='], '±': ['+-'], '→': ['->'], '⇒': ['=>'], '√': ['sqrt'] },
-  ...{
-    '∞': ['infinity', 'inf'],
-    '←': ['<-'],
-    '↔': ['<->'],
-    α: ['alpha'],
-    β: ['beta'],
-    γ: ['gamma'],
-    δ: ['delta'],
-    ε: ['epsilon'],
-  },
-  ...{ ζ: ['zeta'], η: ['eta'], θ: ['theta'], κ: ['kappa'], λ: ['lambda'], μ: ['mu', 'u'], ν: ['nu'] },
-  ...{ ξ: ['xi'], π: ['pi'], ρ: ['rho'], σ: ['sigma'], τ: ['tau'], φ: ['phi'], χ: ['chi'], ψ: ['psi'] },
-  ...{ ω: ['omega', 'ohm'] },
+  '×': ['*', 'x'], '·': ['*'], '⋅': ['*'], '∙': ['*'], '∗': ['*'], '÷': ['/'], '⁄': ['/'], '∕': ['/'],
+  '≤': ['<='], '≥': ['>='], '≠': ['!='], '±': ['+-'], '√': ['sqrt'], '∞': ['infinity', 'inf'],
+  '→': ['->'], '⇒': ['=>'], '←': ['<-'], '↔': ['<->'],
+  α: ['alpha'], β: ['beta'], γ: ['gamma'], δ: ['delta'], ε: ['epsilon'], ζ: ['zeta'], η: ['eta'], θ: ['theta'],
+  κ: ['kappa'], λ: ['lambda'], μ: ['mu', 'u'], ν: ['nu'], ξ: ['xi'], π: ['pi'], ρ: ['rho'], σ: ['sigma'],
+  τ: ['tau'], φ: ['phi'], χ: ['chi'], ψ: ['psi'], ω: ['omega', 'ohm'],
 };
 const untypable = new RegExp(`[${Object.keys(typedSigns).join('')}]`, 'gu');
 
-const thousands = /(?<![\d.,])[1-9]\d{0,2}(?:,\d{3})+(?![\d,])/g;
+/** In brackets that hold only numbers, as in "[1,200]", commas part them instead. */
+const listOrThousands = /([[({][-+\d., ]*[\])}])|(?<![\d.,])[1-9]\d{0,2}(?:,\d{3})+(?![\d,])/g;
+
+const withoutThousands = (typed: string) =>
+  typed.replace(listOrThousands, (found, list?: string) => list ?? found.replaceAll(',', ''));
 
 /** Korean may leave its spaces out, and so may code, but "2 1/2" isn't "21/2". */
 const needlessSpace = /(?<!\d) | (?!\d)/g;
@@ -29,9 +25,10 @@ const needlessSpace = /(?<!\d) | (?!\d)/g;
 const timesAsLetter = /(?<=\d ?)(?<!\b0)x(?= ?\d)/g;
 
 /** Commands of TeX whose sign has another name. Any other is typed by its own, such as `log` and `alpha`. */
+// biome-ignore format: one line for each kind of sign
 const signOfCommand: Record<string, string> = {
-  ...{ times: '×', cdot: '·', div: '÷', pm: '±', infty: '∞', to: '→', rightarrow: '→', Rightarrow: '⇒' },
-  ...{ le: '≤', leq: '≤', ge: '≥', geq: '≥', ne: '≠', neq: '≠', left: '', right: '' },
+  times: '×', cdot: '·', div: '÷', pm: '±', infty: '∞', to: '→', rightarrow: '→', Rightarrow: '⇒',
+  le: '≤', leq: '≤', ge: '≥', geq: '≥', ne: '≠', neq: '≠', left: '', right: '',
 };
 
 /** A model may write a key as a formula, and nobody types `O(n \\log n)`. */
@@ -67,7 +64,7 @@ function readings(text: string): string[] {
   const spelled = (way: 0 | 1) =>
     plain.replace(untypable, (sign) => typedSigns[sign]?.[way] ?? typedSigns[sign]?.[0] ?? sign);
   return [spelled(0).replace(timesAsLetter, '*'), spelled(1)]
-    .flatMap((typed) => [typed, typed.replace(thousands, (number) => number.replaceAll(',', ''))])
+    .flatMap((typed) => [typed, withoutThousands(typed)])
     .map((typed) => withUsualBrackets(typed.replace(needlessSpace, '')))
     .flatMap((typed) => [typed, withoutMarks(typed)]);
 }

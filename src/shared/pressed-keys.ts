@@ -14,9 +14,10 @@ const keyOf = ({ code, key }: KeyPress) =>
 
 const arrows = { Left: '←', Right: '→', Up: '↑', Down: '↓' };
 const macModifiers = { Control: '⌃', Alt: '⌥', Shift: '⇧', CommandOrControl: '⌘' };
+// biome-ignore format: short as it is
 const macKeys: Record<string, string> = {
-  ...{ Enter: '↩', Backspace: '⌫', Delete: '⌦', Home: '↖', End: '↘', PageUp: '⇞', PageDown: '⇟' },
   ...arrows,
+  Enter: '↩', Backspace: '⌫', Delete: '⌦', Home: '↖', End: '↘', PageUp: '⇞', PageDown: '⇟',
 };
 const otherKeys: Record<string, string> = { ...arrows, CommandOrControl: 'Ctrl', Control: 'Ctrl' };
 
