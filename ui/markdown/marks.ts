@@ -101,7 +101,11 @@ interface Tag {
   whole?: string;
   before?: string;
   breaksLine?: boolean;
+  /** Of a tag between two blocks of text: the second begins a line, if it doesn't yet. */
+  partsBlocks?: boolean;
 }
+
+const blockTag = /^(?:div|p|center|details|summary)$/;
 
 const raised = new Map(pairsOf('0⁰1¹2²3³4⁴5⁵6⁶7⁷8⁸9⁹+⁺-⁻−⁻=⁼(⁽)⁾nⁿiⁱ'));
 const lowered = new Map(pairsOf('0₀1₁2₂3₃4₄5₅6₆7₇8₈9₉+₊-₋−₋=₌(₍)₎aₐeₑhₕiᵢjⱼkₖlₗmₘnₙoₒpₚrᵣsₛtₜuᵤvᵥxₓ'));
@@ -138,7 +142,11 @@ const isBetweenMentions = (content: string, before: string) => {
 function findTags(text: string): Map<number, Tag> {
   const found = new Map<number, Tag>();
   const open: { name: string; start: number; end: number }[] = [];
-  const hasWords = text.replace(tags, '').trim() !== '';
+  const words = text.replace(tags, (tag) => ' '.repeat(tag.length));
+  const hasWords = words.trim() !== '';
+  // Marks such as `## ` or `**` around all of the text are no block of their own.
+  const [first, last] = [words.search(/[^\s*_#-]/), words.search(/(?<![\s*_])[\s*_]*$/)];
+  const partsBlocks = (name: string, at: number) => blockTag.test(name) && at > first && at < last;
   for (const match of text.replace(inlineCode, (code) => ' '.repeat(code.length)).matchAll(tags)) {
     const [{ length }, slash, written] = match;
     const start = match.index;
@@ -157,13 +165,17 @@ function findTags(text: string): Map<number, Tag> {
       const look = name.startsWith('su') && name.length === 3 ? script(name, content) : {};
       found.set(opening.start, {
         length: look.whole ? end - opening.start : opening.end - opening.start,
+        partsBlocks: partsBlocks(name, opening.start),
         ...look,
       });
-      found.set(start, { length });
+      found.set(start, { length, partsBlocks: partsBlocks(name, start) });
     }
   }
   return found;
 }
+
+const isAtLineStart = ({ pending, tokens }: StateInline) =>
+  !pending.trim() && /^(?:hard|soft)break$/.test(tokens.at(-1)?.type ?? 'hardbreak');
 
 let latest = { text: '', tags: new Map<number, Tag>() };
 
@@ -174,9 +186,10 @@ function tag(state: StateInline, silent: boolean): boolean {
   const found = latest.tags.get(pos);
   if (!found) return false;
   state.pos += found.length;
-  if (found.breaksLine && src[state.pos] === '\n') state.pos++; // one break is meant, not two
+  // One break is meant, not two.
+  if ((found.breaksLine || found.partsBlocks) && src[state.pos] === '\n') state.pos++;
   if (silent) return true;
-  if (found.breaksLine) state.push('hardbreak', 'br', 0);
+  if (found.breaksLine || (found.partsBlocks && !isAtLineStart(state))) state.push('hardbreak', 'br', 0);
   else if (found.whole ?? found.before) state.pending += found.whole ?? found.before;
   // An address doesn't go on behind its tag.
   else if (/(?:https?:\/\/|www\.)\S*$/i.test(state.pending.slice(-500))) state.pending += ' ';

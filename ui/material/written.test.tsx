@@ -81,6 +81,17 @@ const blocks: [written: string, shown?: string][] = [
     '| a | b |\n|---|---|\n| $\\|x\\|_2$ | $P(A\\|B)$ |\n| $|x|$ | `a|b` |\n| x <br> y | 5 |',
     '| a | b\n| $\\Vert{}x\\Vert{}_2$ | $P(A\\vert{}B)$\n| $\\vert{}x\\vert{}$ | `a|b`\n| x\ny | 5',
   ],
+  [
+    '| a | b |\n|---|---|\n| a || b | or |\n| `a || b` | `|` |\n| |x| | P(A|B) |\n|c||d|or|\n| 1 | 2 | 3 |\n| 1 | 2 ||',
+    '| a | b\n| a || b | or\n| `a || b` | `|`\n| |x| | P(A|B)\n| c||d | or\n| 1 | 2 | 3\n| 1 | 2',
+  ],
+  ['| p | q | p || q |\n|---|---|---|\n| 0 || 0 |', '| p | q | p || q\n| 0 |  | 0'],
+  [
+    '> | a | b |\n> |---|---|\n> | `a || b` | or |\n> | a || b | or |',
+    '“\n| a | b\n| `a || b` | or\n| a || b | or',
+  ],
+  ['<p>A</p><p>B</p>C', 'A\nB\nC'],
+  ['<div>A\n<b>B</b></div>\n<div>\nC</div>', 'A\nB\nC'],
 ];
 
 function asWritten(text: string): [string] {
