@@ -79,10 +79,10 @@ export function answerUrls(markdown: string): string[] {
 
 /** Those of the addresses that stand in no text of `supplied`, however deeply that is nested. */
 export function unknownUrls(urls: string[], supplied: unknown): string[] {
-  const unknown = new Set(urls.map(plainAddress));
+  const unknown = new Set(Array.from(new Set(urls), plainAddress));
   for (const text of textsIn(supplied)) {
     if (!unknown.size) break;
-    for (const url of addressesIn(text)) unknown.delete(plainAddress(url));
+    for (const url of new Set(addressesIn(text))) unknown.delete(plainAddress(url));
   }
   return urls.filter((url) => unknown.has(plainAddress(url)));
 }
@@ -113,8 +113,14 @@ export function withoutUnknownLinks(markdown: string, supplied: unknown): string
   };
   const unknown = new Set(unknownIn(markdown).map(plainAddress));
   if (!unknown.size) return markdown;
-  const isUnknown = (written: string) =>
-    [written, ...addressesIn(written)].some((url) => unknown.has(plainAddress(url)));
+  /** A text may repeat one address thousands of times. */
+  const judged = new Map<string, boolean>();
+  function isUnknown(written: string): boolean {
+    const forms = () => [written, ...addressesIn(written)];
+    const isStranger = judged.get(written) ?? forms().some((url) => unknown.has(plainAddress(url)));
+    judged.set(written, isStranger);
+    return isStranger;
+  }
   const words = outsideLiterals(markdown, (prose) =>
     prose
       .replace(linkTarget, (link, url: string) => (isUnknown(url) ? ']' : link))
