@@ -28,7 +28,7 @@ test('a sleep of the machine costs no ink, before a save or in the middle of one
       send.call(this, frame);
       if (typeof frame !== 'string' || !frame.includes('"action":"save"')) return;
       WebSocket.prototype.send = send;
-      this.close(4000);
+      this.close();
       document.body.dataset.wasCut = '';
     };
   });
