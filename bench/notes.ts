@@ -149,6 +149,7 @@ const slowTexts = {
   'a table of 2,000 columns': ['a', '-', ...'bcdefghijk'].map((cell) => `|${cell}`.repeat(2000)).join('\n'),
   '2,500 link definitions': Array.from({ length: 2500 }, (_, n) => `[a${n}]: /u "a${n}"`).join('\n\n'),
   'code of 5,000 lines': `~~~\n${'let a = 1\n'.repeat(5000)}~~~`,
+  '25,000 lines of a formula each': '$x$\n'.repeat(25_000),
 };
 for (const [name, text] of Object.entries(slowTexts)) {
   const value = await longestTaskShowing(`# Summary\n\n${text}`);

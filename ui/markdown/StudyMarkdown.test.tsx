@@ -186,11 +186,19 @@ test('no text runs a script, loads anything or leaves its place', async () => {
   expect(faults).toEqual([]);
 });
 
-test('a table or a list of link definitions that nobody would write stays text', async () => {
+test('a table, a list or link definitions that nobody would write stay text', async () => {
   const table = (columns: number) => ['a', '-', 'b'].map((cell) => `|${cell}`.repeat(columns)).join('\n');
   const definitions = Array.from({ length: 201 }, (_, n) => `[a${n}]: https://example.com`).join('\n');
-  await render(<StudyMarkdown>{[table(40), table(2000), definitions].join('\n\n')}</StudyMarkdown>);
+  const { rerender } = await render(
+    <StudyMarkdown>{[table(40), table(2000), definitions].join('\n\n')}</StudyMarkdown>,
+  );
   await untilShown();
   expect(prose().querySelectorAll('th')).toHaveLength(40);
   expect(prose().textContent?.match(/\[a\d+\]/g)).toEqual(['[a200]']);
+
+  const list = '- $x$\n'.repeat(7000);
+  await rerender(<StudyMarkdown>{list}</StudyMarkdown>);
+  await untilShown();
+  expect(prose().querySelector('li')).toBeNull();
+  expect(prose().textContent).toBe(list);
 });
