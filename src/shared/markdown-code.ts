@@ -1,14 +1,9 @@
 // Where the code stands in a Markdown text. Whoever mends a model's text must leave its code alone.
+import { inlineCode } from '#core/inline-code';
 
 /** Fences may be indented, quoted, or open a list item. */
 const openingFence = /^[ \t>]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+)*(`{3,}(?=[^`]*$)|~{3,})/;
 const closingFence = /^[ \t>]*(`{3,}|~{3,})\s*$/;
-
-/**
- * Ends at as many backticks as it begins with, so it can hold fewer or more. Nobody writes a longer one, and the
- * end of one that is left open is looked for no further. In a longer pattern it comes first, with the first group.
- */
-export const inlineCode = /(?<!`)(`+)(?!`)[^\n]{0,2000}?(?<!`)\1(?!`)/g;
 
 function readFences(lines: string[]): { fenced: boolean[]; endsOpen: boolean } {
   let open: string | undefined;

@@ -7,13 +7,13 @@ import { toast } from './toast.tsx';
 
 export const openChatGptSettings = () => announce('desktop:chatgpt-settings');
 
-const mendedInSettings: unknown[] = [
+const mendedInSettings: (FailureCode | undefined)[] = [
   'questionNeedsChatGpt',
   'modelNotConnected',
   'modelSignedOut',
   'modelExpired',
   'connectionLocked',
-] satisfies FailureCode[];
+];
 
 /** Whether ChatGPT's settings are the way on from a failure. */
 export const needsChatGptSettings = (failure: unknown) => mendedInSettings.includes(codeOf(failure));

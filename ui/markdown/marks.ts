@@ -1,7 +1,7 @@
 // Markdown's marks for emphasis, escapes and tags, read as models mean them: code often stands without backticks, and
 // Korean words take endings without a space.
 import type { MarkdownIt, StateInline } from 'markdown-it';
-import { inlineCode } from '#shared/markdown-code';
+import { inlineCode } from '#core/inline-code';
 
 export function addMarkRules({ inline }: MarkdownIt): void {
   inline.ruler.at('emphasis', emphasis);

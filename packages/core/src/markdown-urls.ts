@@ -1,4 +1,5 @@
 import MarkdownIt, { type Env, type Token } from 'markdown-it';
+import { inlineCode } from './inline-code.ts';
 
 export const httpUrlPattern = /\bhttps?:\/\/[^\s<>"'`“”]+/gi;
 
@@ -54,11 +55,10 @@ interface Found extends Env {
   doubtful?: string[];
 }
 
-const codeOnOneLine = /(?<!`)(`+)(?!`)[^\n]{0,2000}?(?<!`)\1(?!`)/g;
 const fenceInside = /^(?:[ \t>*+-]|\d+[.)])*(?:```|~~~)/m;
 
 const isDoubtful = ({ type, content }: Token) =>
-  type === 'inline' ? content.replace(codeOnOneLine, '').includes('`') : fenceInside.test(content);
+  type === 'inline' ? content.replace(inlineCode, '').includes('`') : fenceInside.test(content);
 
 const noteDepth = (found: Found, level: number) => {
   found.isIncomplete ||= level >= parser.options.maxNesting;
