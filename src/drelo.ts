@@ -154,7 +154,10 @@ export interface DreloEvent {
   kind: 'exam' | 'class' | 'assignment' | 'other';
   status: 'confirmed' | 'review' | 'cancelled';
   evidence: string;
+  /** What the model adds, in its own words. */
   detail: string;
+  /** Why the sources leave the date open: they differ, a notice questions it, or its notice has been edited since. */
+  doubt?: 'conflicting' | 'questioned' | 'edited' | undefined;
   supersedesSourceId?: string | null;
   completedAt?: string | null;
 }

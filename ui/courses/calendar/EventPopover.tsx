@@ -34,6 +34,20 @@ const question = text(
   'What does {title} cover, and what should I prepare?',
   '{title}의 범위와 준비할 내용을 알려 주세요.',
 );
+const doubts = {
+  conflicting: text(
+    'Sources give conflicting dates. Open the original announcements to confirm.',
+    '자료마다 날짜가 달라요. 공지 원문에서 확인해 주세요.',
+  ),
+  questioned: text(
+    'An announcement puts this date in doubt. Open the original announcement to confirm.',
+    '이 날짜가 바뀌었을 수 있다는 공지가 있어요. 공지 원문에서 확인해 주세요.',
+  ),
+  edited: text(
+    'The source changed. This schedule needs verification.',
+    '원문이 바뀌었어요. 일정을 다시 확인해 주세요.',
+  ),
+};
 const footnote = text(
   'Status is saved in Mivex. Submit your assignment files in Drelo.',
   '상태는 Mivex에 저장돼요. 과제 파일은 Drelo에 제출해 주세요.',
@@ -98,8 +112,8 @@ function EventActions({ entry, close }: { entry: CalendarEntry; close: () => voi
 
 function EventDetails({ entry, close }: { entry: CalendarEntry; close: () => void }) {
   const { course, date, time, assignment } = entry;
-  // The site's own deadline is told by its day and time; the rest is written for the model.
-  const { detail, evidence } = entry.id.startsWith('due:') ? {} : entry;
+  // The site's own deadline is told by its day and time, and by what a notice says against them.
+  const { detail, evidence } = entry.id.startsWith('due:') && !entry.doubt ? {} : entry;
   return (
     <>
       <h2>{entry.title}</h2>
@@ -116,6 +130,7 @@ function EventDetails({ entry, close }: { entry: CalendarEntry; close: () => voi
         <EventState entry={entry} />
         {assignment?.checkedAt && <small>{lastChecked({ time: dateAndTime(assignment.checkedAt) })}</small>}
       </p>
+      {entry.doubt && <p>{doubts[entry.doubt]()}</p>}
       {detail && <p>{detail}</p>}
       {evidence && <blockquote>{evidence}</blockquote>}
       <EventActions entry={entry} close={close} />

@@ -149,7 +149,9 @@ test("while the model fails, an edited announcement's date is in doubt; then one
     error: null,
     calendarError: expect.stringContaining('could not be checked'),
   });
-  expect(titled(failed, LAB)).toMatchObject([{ status: 'review', date: titled(first, LAB)[0]?.date }]);
+  expect(titled(failed, LAB)).toMatchObject([
+    { status: 'review', doubt: 'edited', date: titled(first, LAB)[0]?.date },
+  ]);
   for (const title of ['Final exam', 'Problem set 6: Filters']) {
     expect(titled(failed, title)).toEqual(titled(first, title));
   }

@@ -14,7 +14,7 @@ import { recoverCalendarRange } from './recover-range.ts';
 import { type CalendarCache, calendarCacheSchema, savedAnswerSchema } from './schemas.ts';
 
 /** Raise it when the prompt or the checks change, so that every course is read again. */
-const CALENDAR_EXTRACTION_VERSION = 8;
+const CALENDAR_EXTRACTION_VERSION = 9;
 const EXTRACTION_MS = 180_000;
 /** Who tells the student of news. */
 export interface CourseNews {

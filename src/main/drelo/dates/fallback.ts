@@ -6,8 +6,6 @@ import { recoverCalendarRange } from './recover-range.ts';
 import type { CalendarCache } from './schemas.ts';
 import { weigh } from './weigh.ts';
 
-const SOURCE_CHANGED = 'The source changed. This schedule needs verification.';
-
 const revisionOf = ({ text, dueAt, updatedAt, available }: DreloSource) =>
   digestJson([text, dueAt, updatedAt, available]);
 
@@ -44,5 +42,6 @@ export function calendarFallback(sources: DreloSource[], cache: CalendarCache | 
 const asChanged = (event: DreloEvent): DreloEvent => ({
   ...event,
   status: event.status === 'cancelled' ? 'cancelled' : 'review',
-  detail: SOURCE_CHANGED,
+  detail: '',
+  doubt: 'edited',
 });

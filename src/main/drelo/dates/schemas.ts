@@ -32,6 +32,7 @@ const eventSchema: z.ZodType<DreloEvent> = z.object({
   status,
   evidence: z.string(),
   detail: z.string(),
+  doubt: z.enum(['conflicting', 'questioned', 'edited']).optional(),
   supersedesSourceId: z.string().nullish(),
 });
 

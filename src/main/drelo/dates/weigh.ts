@@ -15,17 +15,22 @@ import { isNamed } from './naming.ts';
 import type { Unproven } from './proof.ts';
 import { dateInEvidence, referenceYear } from './quotes.ts';
 
-const CONFLICT = 'Sources give conflicting dates. Open the original announcements to confirm.';
-const IN_DOUBT = 'An announcement puts this date in doubt. Open the original announcement to confirm.';
-
 /** One event, as it stands after the sources read so far. */
-interface Story {
+interface TrackedEvent {
   /** The date that holds, and beside it any other that might. */
-  events: DreloEvent[];
+  dates: DreloEvent[];
   /** When its newest source was written. */
   at: number;
   /** What the site shows, also after a notice has moved it. */
   onSite?: DreloEvent;
+}
+
+/** What the sources say of one assignment, or of what the model calls by one name. */
+interface Subject {
+  /** More than one where the model calls several events the same. */
+  events: TrackedEvent[];
+  /** Every date that a source has named, also where the site has shown another since. */
+  everNamed: DreloEvent[];
 }
 
 /** What a source can do to the known date: replace it, put it in doubt, or only stand beside it. */
@@ -33,56 +38,59 @@ type Weight = 'settles' | 'questions' | 'mentions';
 
 /** The site's deadlines, then what the notices tell. */
 export function weigh(claims: readonly Claim[], sources: DreloSource[]): DreloEvent[] {
-  // By assignment, or by what the model calls the event.
-  const stories = new Map<string, Story[]>();
-  /** What has been said before, also where the site has shown another date since. */
-  const said = new Map<string, DreloEvent[]>();
+  const subjects = new Map<string, Subject>();
   for (const event of assignmentEvents(sources)) {
-    stories.set(event.sourceId, [{ events: [event], at: 0, onSite: event }]);
-    said.set(event.sourceId, [event]);
+    subjects.set(event.sourceId, { events: [{ dates: [event], at: 0, onSite: event }], everNamed: [event] });
   }
-  // A later notice may call an event the same without naming the assignment that an earlier one has tied to it.
-  const tied = new Map<string, DreloSource>();
-  for (const { event, assignment, isAgreed } of claims) {
-    if (assignment && isAgreed) tied.set(event.id, assignment);
+  const assignments = agreedAssignments(claims);
+  for (const claim of claims.toSorted((one, other) => one.at - other.at)) {
+    readClaim(withAssignment(claim, assignments), subjects);
   }
-  const inOrder = claims.toSorted((one, other) => one.at - other.at).map((claim) => withTie(claim, tied));
-  for (const each of inOrder) {
-    const { assignment } = each;
-    const isDeadline = assignment && !isOwnEvent(each, assignment, stories.has(each.event.id));
-    const subject = isDeadline ? assignment.id : each.event.id;
-    const known = stories.get(subject) ?? [];
-    stories.set(subject, known);
-    const earlier = said.get(subject) ?? [];
-    said.set(subject, earlier);
-    const claim = each.unproven
-      ? withKnown(each, each.unproven, [...known.flatMap(({ events }) => events), ...earlier])
-      : each;
-    const { event } = claim;
-    earlier.push(event);
-    const weight = isDeadline ? weightOf(claim, assignment) : 'settles';
-    if (!weight) continue;
-    const isOfDay = ({ events: [first] }: Story) => first?.date === event.date;
-    const found = known.find(isOfDay) ?? known.findLast((story) => isDeadline || isAbout(story, claim));
-    const story = found ?? { events: [], at: 0 };
-    if (!found) known.push(story);
-    story.events = told(story, isDeadline ? asDeadline(claim, assignment) : claim, weight);
-    story.at = claim.at;
-  }
-  const events = [...stories.values()].flat().flatMap((story) => story.events);
+  const events = [...subjects.values()].flatMap((subject) => subject.events.flatMap(({ dates }) => dates));
   const announced = events.filter((event) => !isSiteDeadline(event));
   return withOwnIds([...events.filter(isSiteDeadline), ...announced]);
 }
 
-function withTie(claim: Claim, tied: Map<string, DreloSource>): Claim {
+/** Brings the event that a source speaks of up to date with it. */
+function readClaim(claim: Claim, subjects: Map<string, Subject>): void {
+  const { assignment, unproven } = claim;
+  const isDeadline = assignment && !isOwnEvent(claim, assignment, subjects.has(claim.event.id));
+  const key = isDeadline ? assignment.id : claim.event.id;
+  const subject = subjects.get(key) ?? { events: [], everNamed: [] };
+  subjects.set(key, subject);
+  const { events, everNamed } = subject;
+  const known = [...events.flatMap(({ dates }) => dates), ...everNamed];
+  const completed = unproven ? withKnownTime(claim, unproven, known) : claim;
+  everNamed.push(completed.event);
+  const weight = isDeadline ? weightOf(completed, assignment) : 'settles';
+  if (!weight) return;
+  const isOfDay = ({ dates: [first] }: TrackedEvent) => first?.date === completed.event.date;
+  const found = events.find(isOfDay) ?? events.findLast((event) => isDeadline || isAbout(event, completed));
+  const tracked = found ?? { dates: [], at: 0 };
+  if (!found) events.push(tracked);
+  tracked.dates = datesAfter(tracked, isDeadline ? asDeadline(completed, assignment) : completed, weight);
+  tracked.at = completed.at;
+}
+
+/** The assignments that notices have named for sure, by what the model calls the event. */
+function agreedAssignments(claims: readonly Claim[]): Map<string, DreloSource> {
+  const found = new Map<string, DreloSource>();
+  for (const { event, assignment, isAgreed } of claims) {
+    if (assignment && isAgreed) found.set(event.id, assignment);
+  }
+  return found;
+}
+
+/** A notice may call an event the same as another one does, without naming the assignment that this one names. */
+function withAssignment(claim: Claim, assignments: Map<string, DreloSource>): Claim {
   const { id, title, evidence } = claim.event;
-  const assignment = tied.get(id);
-  const isTied = assignment && !claim.isAgreed && isNamed(assignment, title, evidence, []);
-  return isTied ? { ...claim, assignment, isAgreed: true } : claim;
+  const assignment = assignments.get(id);
+  const isMeant = assignment && !claim.isAgreed && isNamed(assignment, title, evidence, []);
+  return isMeant ? { ...claim, assignment, isAgreed: true } : claim;
 }
 
 /** "Same time", where an earlier source gives one. */
-function withKnown(claim: Claim, { date, time }: Unproven, earlier: readonly DreloEvent[]): Claim {
+function withKnownTime(claim: Claim, { date, time }: Unproven, earlier: readonly DreloEvent[]): Claim {
   const { event } = claim;
   const known = earlier.findLast(
     (each) => each.status !== 'cancelled' && (!date || date === each.date) && (!time || time === each.time),
@@ -134,7 +142,7 @@ function namesOldDate({ date, evidence }: DreloEvent, assignment: DreloSource): 
 }
 
 /** Whether a claim speaks of this event, and not of another that the model calls the same. */
-function isAbout({ events: [known], at }: Story, { event, at: now }: Claim): boolean {
+function isAbout({ dates: [known], at }: TrackedEvent, { event, at: now }: Claim): boolean {
   if (!known?.date || !event.date || known.date === event.date) return true;
   if (event.supersedesSourceId === known.sourceId) return true;
   const isOver = known.date < seoulDate(now);
@@ -149,8 +157,8 @@ function haveOtherNumbers(one: string, other: string): boolean {
 }
 
 /** The event's dates after one more source has spoken. */
-function told({ events, at, onSite }: Story, claim: Claim, weight: Weight): DreloEvent[] {
-  const [known, ...rivals] = events;
+function datesAfter({ dates, at, onSite }: TrackedEvent, claim: Claim, weight: Weight): DreloEvent[] {
+  const [known, ...rivals] = dates;
   if (!known) return [claim.event];
   const isCancelled = claim.event.status === 'cancelled';
   const keepsDate = isCancelled || (claim.keepsDate && Boolean(claim.event.time));
@@ -159,8 +167,8 @@ function told({ events, at, onSite }: Story, claim: Claim, weight: Weight): Drel
   if (!event.date && claim.keepsDate) return [withNews(known, event), ...rivals];
   const isOpen = isCancelled ? !claim.event.date : !event.date;
   // "The extension is cancelled": the date that the site still shows may hold again.
-  if (isOpen && onSite && !events.some(({ date }) => date === onSite.date)) {
-    return [onSite, ...events].map((each) => inDoubt(each, event));
+  if (isOpen && onSite && !dates.some(({ date }) => date === onSite.date)) {
+    return [onSite, ...dates].map((each) => inDoubt(each, event));
   }
   if (!event.date && !isCancelled) return [inDoubt(known, event), ...rivals];
   if (isCancelled && weight !== 'settles') return [inDoubt(known, event), ...rivals];
@@ -226,12 +234,12 @@ const bothInView = (known: DreloEvent, event: DreloEvent): DreloEvent[] => [
 /** The date that is known, with the words that question it. */
 const inDoubt = (
   known: DreloEvent,
-  { sourceId, evidence, detail, supersedesSourceId }: DreloEvent,
+  { sourceId, evidence, detail, doubt, supersedesSourceId }: DreloEvent,
 ): DreloEvent => ({
   ...known,
   sourceId,
   evidence,
-  detail: isSiteDeadline(known) ? IN_DOUBT : detail,
+  ...(isSiteDeadline(known) ? { detail: '', doubt: 'questioned' } : { detail, doubt }),
   status: 'review',
   supersedesSourceId: supersedesSourceId ?? known.supersedesSourceId,
 });
@@ -241,7 +249,8 @@ const conflictOf = ({ endTime: _, ...event }: DreloEvent): DreloEvent => ({
   date: null,
   time: null,
   status: 'review',
-  detail: CONFLICT,
+  detail: '',
+  doubt: 'conflicting',
 });
 
 /** Two events that the model calls the same are told apart by their dates. */
