@@ -24,10 +24,12 @@ async function fillLibrary({ page, outside: { lms }, userData }: OpenWindow): Pr
   const database = new LocalDatabase(userData);
   const courses = database.rows('courses');
   const documents = database.rows('documents');
+  const [lecture] = documents;
+  if (!lecture) throw new Error('The semester has no lecture to copy.');
   database.transaction(() => {
     for (let count = documents.length; count < 500; count++) {
-      const course_id = courses[count % courseCount]?.id;
-      const copy = { ...documents[count % documents.length], id: crypto.randomUUID() };
+      const course_id = courses[count % courseCount]?.id ?? null;
+      const copy = { ...(documents[count % documents.length] ?? lecture), id: crypto.randomUUID() };
       database.mutate('documents', { ...copy, title: `Lecture ${count}`, course_id });
     }
   });

@@ -31,10 +31,12 @@ async function addLectures({ database, pdfs, addDocument }: Store): Promise<void
 
 /** Older than the others, so that they stay out of view. They share one file. */
 async function addHandouts({ database, addDocument }: Store): Promise<void> {
-  const { id: _, ...handout } = database.find('documents', addDocument(await textPdf({}), 1)) ?? {};
+  const handout = database.find('documents', addDocument(await textPdf({}), 1));
+  if (!handout) throw new Error('The handout was not stored.');
   const older = { ...handout, title: 'Handout', created_at: '2020-01-01T00:00:00.000Z' };
   database.transaction(() => {
-    for (let count = 501; count < 5000; count++) database.mutate('documents', older);
+    for (let count = 501; count < 5000; count++)
+      database.mutate('documents', { ...older, id: crypto.randomUUID() });
   });
 }
 

@@ -98,6 +98,7 @@ async function measureMemory(app: OpenWindow): Promise<void> {
   const store = openStore(app.userData);
   const scan = store.database.find('documents', store.addDocument(randomBytes(30e6), 10));
   await store.close();
+  if (!scan) throw new Error('The lecture was not stored.');
   const lectures = Array.from({ length: 24 }, (_, index) => `Week 6 - Spin one half (${index})`);
   inDatabase(app, (database) => {
     for (const title of lectures) database.mutate('documents', { ...scan, id: crypto.randomUUID(), title });

@@ -12,7 +12,9 @@ const { database, files, calls } = student;
 
 const lectures = database.rows('documents', 'WHERE page_count < 20');
 for (let count = database.rows('documents').length; count < 600; count++) {
-  const { user_id, course_id, page_count, storage_path = '' } = lectures[count % lectures.length] ?? {};
+  const lecture = lectures[count % lectures.length];
+  if (!lecture) throw new Error('The semester has no lecture to copy.');
+  const { user_id, course_id, page_count, storage_path } = lecture;
   const path = `${user_id}/${randomUUID()}.pdf`;
   linkSync(files.documentPath(storage_path), files.documentPath(path));
   database.mutate('documents', {

@@ -15,26 +15,33 @@ const texts = Object.entries(m as unknown as Record<string, AnyText>).map(([key,
   ko: say(undefined, { locale: 'ko' }),
 }));
 
+/** Every text as it stands in the code, in whatever folder. */
+function writtenTexts() {
+  const string = /'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"/.source;
+  const written = new RegExp(`\\btext\\(\\s*(${string}),\\s*(${string})`, 'g');
+  return ['messages', 'src', 'ui'].flatMap((folder) =>
+    readdirSync(folder, { recursive: true, encoding: 'utf8' })
+      .filter((file) => /\.tsx?$/.test(file) && !/\.test\./.test(file))
+      .map((file) => join(folder, file))
+      .flatMap((path) =>
+        [...readFileSync(path, 'utf8').matchAll(written)].map(([, en = '', ko = '']) => ({ path, en, ko })),
+      ),
+  );
+}
+
 test('every text is there in English and in Korean', () => {
   const hasWords = (template: string) => /[a-z]{4}/i.test(template.replace(/\{\w+\}/g, ''));
-  const isTranslated = ({ en, ko }: (typeof texts)[number]) =>
-    en && ko && (!hasWords(en) || /[가-힣]/.test(ko));
+  const isTranslated = ({ en, ko }: { en: string; ko: string }) =>
+    en && ko && (!hasWords(ko) || /[가-힣]/.test(ko));
   expect(texts.filter((each) => !isTranslated(each))).toMatchObject([{ key: 'language_en' }]);
+  expect(writtenTexts().filter((each) => !isTranslated(each))).toMatchObject([{ en: "'English'" }]);
 });
 
 test('no text is written twice: one that several places show stands in common.ts', () => {
-  const string = /'(?:[^'\\]|\\.)*'|"(?:[^"\\]|\\.)*"/.source;
-  const written = new RegExp(`\\btext\\(\\s*(${string}),\\s*(${string})`, 'g');
   const places = new Map<string, string[]>();
-  for (const folder of ['messages', 'src', 'ui']) {
-    for (const file of readdirSync(folder, { recursive: true, encoding: 'utf8' })) {
-      if (!/\.tsx?$/.test(file) || /\.test\./.test(file)) continue;
-      const path = join(folder, file);
-      for (const [, en, ko] of readFileSync(path, 'utf8').matchAll(written)) {
-        const words = `${en} ${ko}`.toLowerCase();
-        places.set(words, [...(places.get(words) ?? []), path]);
-      }
-    }
+  for (const { path, en, ko } of writtenTexts()) {
+    const words = `${en} ${ko}`.toLowerCase();
+    places.set(words, [...(places.get(words) ?? []), path]);
   }
   expect(places.size).toBeGreaterThan(500);
   expect([...places].filter(([, paths]) => paths.length > 1)).toEqual([]);

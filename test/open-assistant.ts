@@ -172,7 +172,7 @@ export async function openAssistant() {
     callsOf: (wanted: AssistantStep) => calls.filter(({ step }) => step === wanted),
     timing: () => JSON.parse(database.preference('assistant:last-timing') ?? '{}'),
     /** As an import of the student's own. */
-    addLecture(pdf: Uint8Array, values: Partial<Row<'documents'>>) {
+    addLecture(pdf: Uint8Array, values: Partial<Row<'documents'>> & { title: string }) {
       const storage_path = `${database.userId}/${randomUUID()}.pdf`;
       files.write('documents', storage_path, pdf);
       return database.mutate('documents', {

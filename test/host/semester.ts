@@ -7,7 +7,7 @@ const TOKEN = 'the-token-of-garam';
 export function publishTerm({ database }: Host): void {
   const [university] = database.rows('universities', "WHERE code = 'TARVEL'");
   const { year, filedUnder, startsOn, endsOn } = termOf(new Date());
-  const term = { university_id: university?.id, year, semester: filedUnder };
+  const term = { university_id: String(university?.id), year, semester: filedUnder };
   database.mutate(
     'terms',
     { ...term, starts_on: startsOn, ends_on: endsOn },

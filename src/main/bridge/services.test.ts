@@ -149,7 +149,12 @@ describe('the timetable', () => {
       call('lib/timetable:addManualCourse', { termId, title, meetings });
     await add('Poetry');
     const [poetry] = database.rows('courses');
-    database.mutate('courses', { user_id, term_id: poetry?.term_id, title: 'Archived', in_timetable: false });
+    database.mutate('courses', {
+      user_id,
+      term_id: String(poetry?.term_id),
+      title: 'Archived',
+      in_timetable: false,
+    });
     const signals = { title: 'Signals', color: '#16a34a', meetings: [monday, { dayOfWeek: 2, room: 'B1' }] };
     expect(await add(' Signals ', [{ ...monday, dayOfWeek: 2, room: 'B1' }, monday])).toMatchObject({
       ok: true,

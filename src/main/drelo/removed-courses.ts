@@ -39,7 +39,7 @@ const layoutSchema = z.object({ folders: places, documents: places });
 const timetableSchema = z.object({
   visible: z.number(),
   color: z.string().nullable(),
-  meetings: savedList(z.looseObject({})),
+  meetings: savedList(z.looseObject({ day_of_week: z.number(), starts_at: z.string(), ends_at: z.string() })),
 });
 
 type Layout = z.infer<typeof layoutSchema>;

@@ -158,6 +158,12 @@ describe('row rules', () => {
     expect(() => database.mutate(table, { ...valid[table], ...wrong })).toThrow(message);
   });
 
+  test('a new row that lacks a column is a type error too', () => {
+    const { database, user_id } = openLocalBackend();
+    // @ts-expect-error: no name
+    expect(() => database.mutate('folders', { user_id })).toThrow('name');
+  });
+
   test('folders nest three deep and never in themselves, also when one is moved with its contents', async () => {
     const { database, page, user_id } = openLocalBackend();
     const add = (parent_folder_id?: string) =>

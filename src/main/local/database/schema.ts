@@ -15,7 +15,10 @@ interface Settings<Values> {
 const read: LocalQuery['action'][] = ['select'];
 const edit: LocalQuery['action'][] = ['select', 'insert', 'update', 'delete'];
 
-const settings: { [Table in TableName]: Settings<Row<Table>> } = {
+/** A new row has the present time there, unless it is given another. */
+export const timeColumns = ['created_at', 'updated_at', 'due_at', 'started_at'] as const;
+
+const settings = {
   profiles: { rendererAccess: read, defaults: { theme: 'light', tutorial_step: 'library_intro' } },
   universities: { rendererAccess: read, unique: [['code']] },
   terms: { rendererAccess: read, unique: [['university_id', 'year', 'semester']] },
@@ -85,7 +88,18 @@ const settings: { [Table in TableName]: Settings<Row<Table>> } = {
   },
   mock_exam_runs: { rendererAccess: read, defaults: { status: 'in_progress' } },
   mock_exam_answers: { rendererAccess: [], defaults: { response: '' }, unique: [['run_id', 'question_id']] },
-};
+} satisfies { [Table in TableName]: Settings<Row<Table>> };
+
+/** The columns that a new row gets by itself. `write-row.ts` and the row rules fill those that no default names. */
+type Filled<Table extends TableName> =
+  | 'id'
+  | (typeof timeColumns)[number]
+  | (Table extends 'flashcards' ? 'deck_id' : never)
+  | ((typeof settings)[Table] extends { defaults: infer Defaults } ? keyof Defaults : never)
+  | { [Name in keyof Row<Table>]: null extends Row<Table>[Name] ? Name : never }[keyof Row<Table>];
+
+/** What a new row must be given, and what it may be. */
+export type NewRow<Table extends TableName> = Partial<Row<Table>> & Omit<Row<Table>, Filled<Table>>;
 
 export interface TableSchema {
   name: TableName;

@@ -1,16 +1,14 @@
 import { randomUUID } from 'node:crypto';
 import type { LocalDatabase } from './local-database.ts';
 import { validateRow, writingRules } from './row-rules.ts';
-import { type AnyRow, columnName, columnNames, type TableSchema } from './schema.ts';
+import { type AnyRow, columnName, columnNames, type TableSchema, timeColumns } from './schema.ts';
 import { encode, givenValues } from './values.ts';
-
-const timeColumns = ['created_at', 'updated_at', 'due_at', 'started_at'];
 
 function freshRow(table: TableSchema, given: AnyRow, now: string): AnyRow {
   const row: AnyRow = {};
   for (const [name, { nullable }] of table.columns) {
     if (name === 'id') row.id = randomUUID();
-    else if (timeColumns.includes(name)) row[name] = now;
+    else if (timeColumns.some((one) => one === name)) row[name] = now;
     else if (nullable) row[name] = null;
   }
   return Object.assign(row, table.defaults, writingRules[table.name]?.defaults?.(given));
