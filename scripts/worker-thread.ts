@@ -3,6 +3,7 @@ import { mkdirSync, renameSync, writeFileSync } from 'node:fs';
 import { basename, dirname, relative, resolve } from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { build, type Plugin, type Rolldown } from 'vite';
+import { outsideModules } from './outside-modules.ts';
 
 /**
  * A placeholder for the relative path to the build's top folder. It is replaced once the importing file's place is
@@ -20,8 +21,7 @@ export function workerThread(): Plugin {
       const result = (await build({
         configFile: false,
         logLevel: 'warn',
-        // One file loads quicker. The external packages are seldom needed.
-        ssr: { noExternal: true, external: ['@cantoo/pdf-lib', '@embedpdf/pdfium'] },
+        ssr: { noExternal: true, external: outsideModules.threads }, // one file loads quicker
         build: { write: false, ssr: entry },
       })) as Rolldown.RolldownOutput;
       const [{ code, moduleIds }, ...others] = result.output;
