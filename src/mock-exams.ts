@@ -97,7 +97,7 @@ export interface MockExamRunView {
   expiresAt: string | null;
   submittedAt: string | null;
   correctCount: number | null;
-  /** Leaves out the written questions until the model has graded them. */
+  /** Leaves out the written questions, and blanks that need judgement, until the model has graded them. */
   gradableCount: number | null;
   totalCount: number;
   /** By question id. */

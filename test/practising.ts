@@ -1,4 +1,5 @@
 import type { ServiceAnswer } from '#contracts/services';
+import type { QuestionType } from '#core/schemas/questions';
 import { inDatabase } from './look-inside.ts';
 import type { OpenWindow } from './open-window.ts';
 
@@ -19,10 +20,10 @@ export async function openTool(app: OpenWindow, documentId: string, tool: 'flash
   return panel;
 }
 
-/** Has the stand-in write an exam of 30 minutes, half of it choices and half written. Returns its id. */
+/** Has the stand-in write an exam of 30 minutes, if not told otherwise half of it choices and half written. Returns its id. */
 export async function makeExam(
   app: OpenWindow,
-  { lectures, ...wishes }: { lectures: string[]; count: number },
+  { lectures, ...wishes }: { lectures: string[]; count: number; questionTypes?: QuestionType[] },
 ) {
   const data = {
     title: 'Midterm exam',

@@ -8,8 +8,8 @@ export const modelFailures = {
     '학습 자료를 만들려면 설정에서 ChatGPT를 연결해 주세요.',
   ),
   gradingNeedsChatGpt: text(
-    'Your attempt is saved. Connect ChatGPT in Settings to grade the written answers.',
-    '응시 기록은 저장됐어요. 서술형 답안을 채점하려면 설정에서 ChatGPT를 연결해 주세요.',
+    'Your attempt is saved. Connect ChatGPT in Settings to grade the other answers.',
+    '응시 기록은 저장됐어요. 나머지 답안을 채점하려면 설정에서 ChatGPT를 연결해 주세요.',
   ),
   modelSignedOut: text('Reconnect your ChatGPT account.', 'ChatGPT 계정을 다시 연결해 주세요.'),
   modelKeychain: text(

@@ -78,20 +78,24 @@ function withoutMarks(text: string): string {
 
 const withoutIndex = (typed: string) => typed.replace(/_(?=\d)/g, '');
 
-/** "m/s^2" and "H_2O" are typed without these signs, but 2^10 isn't 210, nor x^-1 x-1. */
-const onOneLine = (typed: string) => withoutIndex(typed.replace(/(?<!\d)\^(?=\d|[+-](?!\d))/g, ''));
+/**
+ * "m/s^2", "^14 C" and "H_2O" are typed without these signs, but 2^10 isn't 210, nor x^-1 x-1. Between two letters a
+ * number belongs to the second one: `sin 2x` isn't sin^2 x.
+ */
+const raised = /(?<!\d)\^(?=(?:\d+|[+-])(?![\da-z(]))|(?<![\da-z)])\^(?=\d)/g;
+const onOneLine = (typed: string) => withoutIndex(typed.replace(raised, ''));
 
 /** Either may be written more exactly. */
 const isSame = (response: string, key: string) =>
   response === onOneLine(key) || onOneLine(response) === key || withoutIndex(response) === withoutIndex(key);
 
-/** Whether what was typed into a blank is the answer of the key. */
+/** Whether what was typed into a blank is the answer of the key. If not, it may still mean the same. */
 export function isRightFillIn(response: string, answer: string): boolean {
   const keys = readings(answer);
   return response.trim() !== '' && readings(response).some((given) => keys.some((key) => isSame(given, key)));
 }
 
-/** Null for a written answer, which only the model can grade. */
+/** Null for what no comparison can tell: a written answer, and a blank filled in with other words than the key's. */
 export function gradeMockExamAnswer(type: QuestionType, response: string, answer: string): boolean | null {
   switch (type) {
     case 'free_response':
@@ -100,7 +104,7 @@ export function gradeMockExamAnswer(type: QuestionType, response: string, answer
     case 'true_false':
       return response.trim().toUpperCase() === answer.trim().toUpperCase();
     case 'fill_blank':
-      return isRightFillIn(response, answer);
+      return response.trim() !== '' && (isRightFillIn(response, answer) || null);
     default:
       return type satisfies never;
   }

@@ -1,5 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import { expect, test } from 'vitest';
+import type { QuestionType } from '#core/schemas/questions';
 import { openLocalBackend } from '../../../test/local-backend.ts';
 import { replaceFlashcardDeckCards, storeWrittenGrades, submitMockExamRun } from './procedures.ts';
 
@@ -32,8 +33,8 @@ test('replacing a deck starts its review anew; a refused replacement leaves it a
 
 const expiry = Date.parse('2026-10-20T01:00:00Z');
 
-/** Three choices whose answer is A, and a written question. The first choice was answered during the run. */
-function startRun() {
+/** Three choices whose answer is A, and a question to type. The first choice was answered during the run. */
+function startRun(typed: QuestionType = 'free_response') {
   const { database, user_id } = openLocalBackend();
   const exam = {
     user_id,
@@ -47,7 +48,7 @@ function startRun() {
     'multiple_choice',
     'multiple_choice',
     'true_false',
-    'free_response',
+    typed,
   ].map(
     (question_type, position) =>
       database.mutate('mock_exam_questions', {
@@ -98,6 +99,19 @@ test('a submitted run takes no more answers', () => {
   expect(submit({ [questions.second]: 'A' }, 1000)).toEqual(submitted);
   expect(() => answer(questions.second)).toThrow('Mock exam run is not active');
   expect(grades()).toEqual([true]);
+});
+
+test.each([
+  ['the A', null, 3],
+  [' a', true, 4],
+  [' ', false, 4],
+])('a blank filled in with %j is graded %s at first', (response, grade, gradable_count) => {
+  const { submit, grades, run, grade: judge, questions } = startRun('fill_blank');
+  submit({ [questions.written]: response });
+  expect(grades()).toEqual([true, grade]);
+  expect(run()).toMatchObject({ correct_count: grade ? 2 : 1, gradable_count });
+  judge({ [questions.written]: true });
+  expect(run()).toMatchObject({ correct_count: grade === false ? 1 : 2, gradable_count: 4 });
 });
 
 test('written answers are graded after submitting, completely and once', () => {

@@ -1,4 +1,6 @@
 // Changes of several rows that must happen all together or not at all.
+
+import type { Row } from '#contracts/tables';
 import type { Flashcard } from '#core/schemas/flashcards';
 import { QuestionTypeSchema } from '#core/schemas/questions';
 import { gradeMockExamAnswer } from '#shared/grading';
@@ -55,7 +57,7 @@ function storeGrade(database: LocalDatabase, answerId: string, correct: boolean 
 const countCorrect = (database: LocalDatabase, runId: string) =>
   [...answersOf(database, runId).values()].filter(({ correct }) => correct).length;
 
-/** Takes the last responses, and grades all but the written ones. Returns the run, if there is one. */
+/** Takes the last responses, and grades those that need no judgement. Returns the run, if there is one. */
 export function submitMockExamRun(
   database: LocalDatabase,
   runId: string,
@@ -74,19 +76,29 @@ export function submitMockExamRun(
     }
 
     const answers = answersOf(database, runId);
-    for (const question of questions) {
+    const grades = questions.map((question) => {
       const answer = answers.get(question.id);
-      if (!answer) continue;
       const type = checked(QuestionTypeSchema, question.question_type);
-      storeGrade(database, answer.id, gradeMockExamAnswer(type, answer.response, question.answer), now);
-    }
+      const grade = gradeMockExamAnswer(type, answer?.response ?? '', question.answer);
+      if (answer) storeGrade(database, answer.id, grade, now);
+      return grade;
+    });
 
     return database.update('mock_exam_runs', runId, {
       status: 'submitted',
       submitted_at: now.toISOString(),
       correct_count: countCorrect(database, runId),
-      gradable_count: questions.filter(({ question_type }) => question_type !== 'free_response').length,
+      gradable_count: grades.filter((grade) => grade !== null).length,
     });
+  });
+}
+
+/** The answers of a submitted run that only the model can judge, each with its question. */
+export function ungradedAnswersOf(database: LocalDatabase, run: Row<'mock_exam_runs'>) {
+  const answers = answersOf(database, run.id);
+  return questionsOf(database, run.mock_exam_id).flatMap((question) => {
+    const answer = answers.get(question.id);
+    return answer?.correct === null ? [{ question, answer }] : [];
   });
 }
 
@@ -102,10 +114,7 @@ export function storeWrittenGrades(
     if (run?.status !== 'submitted') throw new Error('The run is not submitted');
     if (run.gradable_count === run.total_count) return;
 
-    const answers = answersOf(database, runId);
-    for (const question of questionsOf(database, run.mock_exam_id)) {
-      const answer = answers.get(question.id);
-      if (!answer || question.question_type !== 'free_response') continue;
+    for (const { question, answer } of ungradedAnswersOf(database, run)) {
       const correct = grades.get(question.id);
       if (correct === undefined) throw new Error('Incomplete written grades');
       storeGrade(database, answer.id, correct, now);

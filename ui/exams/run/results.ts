@@ -6,14 +6,18 @@ const isWritten = ({ type }: MockExamQuestionView) => type === 'free_response';
 
 export const hasWrittenQuestions = ({ questions }: MockExamView) => questions.some(isWritten);
 
+/** Also a blank may need the model, when it was filled in with other words than the key's. */
+const needsModel = ({ run }: MockExamView, question: MockExamQuestionView) =>
+  isWritten(question) || run?.answers[question.id]?.correct === null;
+
 export const needsWrittenGrading = (exam: MockExamView) =>
   exam.run?.status === 'submitted' &&
   exam.run.gradableCount !== exam.run.totalCount &&
-  hasWrittenQuestions(exam);
+  exam.questions.some((question) => needsModel(exam, question));
 
 /** "review" while the model has yet to grade it. No answer is a wrong one. */
 export function resultStatus(exam: MockExamView, question: MockExamQuestionView): ResultStatus {
-  if (isWritten(question) && needsWrittenGrading(exam)) return 'review';
+  if (needsModel(exam, question) && needsWrittenGrading(exam)) return 'review';
   return exam.run?.answers[question.id]?.correct ? 'correct' : 'incorrect';
 }
 

@@ -10,7 +10,7 @@ export interface QuestionAnswer {
 
 export interface QuestionDraft {
   response: string;
-  /** The student has asked for the reference answer of a written question, and judges their own next. */
+  /** The student sees the reference answer of a written question or a blank, and judges their own next. */
   showReference: boolean;
 }
 

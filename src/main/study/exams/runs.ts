@@ -4,7 +4,7 @@ import type { Row } from '#contracts/tables';
 import * as m from '#messages';
 import type { StudyParts } from '../parts.ts';
 import { gradeWrittenAnswers } from '../practice/model-calls.ts';
-import { answersOf, questionsOf, storeAnswer, storeWrittenGrades, submitMockExamRun } from '../procedures.ts';
+import { storeAnswer, storeWrittenGrades, submitMockExamRun, ungradedAnswersOf } from '../procedures.ts';
 import { reportFailure } from '../replies.ts';
 import { recordLlmUsage } from '../usage.ts';
 import { runView } from './views.ts';
@@ -67,15 +67,12 @@ export function submitMockExam(
   }
 }
 
-/** By question id. A blank answer is wrong without asking the model. */
+/** By question id. An empty answer is wrong without asking the model. */
 async function writtenGrades({ database, model }: StudyParts, run: Row<'mock_exam_runs'>) {
-  const answers = answersOf(database, run.id);
-  const written = questionsOf(database, run.mock_exam_id)
-    .filter(({ question_type }) => question_type === 'free_response')
-    .map(({ id, stem, answer, rationale }) => {
-      const response = answers.get(id)?.response.trim() ?? '';
-      return { id, stem, answer, rationale, response };
-    });
+  const written = ungradedAnswersOf(database, run).map(({ question, answer: { response } }) => {
+    const { id, stem, answer, rationale } = question;
+    return { id, stem, answer, rationale, response: response.trim() };
+  });
   const allWrong = new Map(written.map(({ id }) => [id, false]));
   const items = written.filter(({ response }) => response);
   if (!items.length) return allWrong;
