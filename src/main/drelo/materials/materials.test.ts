@@ -1,5 +1,6 @@
 import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { afterAll, assert, expect, test, vi } from 'vitest';
+import { DRELO_ORIGIN } from '#contracts/build-settings';
 import { Failure } from '#contracts/failures';
 import { startProgram } from '../../../../test/desktop/test-program.ts';
 import { openSync, type Readers } from '../../../../test/open-sync.ts';
@@ -50,7 +51,7 @@ async function openCourse() {
     documents: () => student.database.rows('documents', 'ORDER BY created_at DESC, rowid DESC'),
     storedFiles: () =>
       readdirSync(root, { recursive: true, withFileTypes: true }).filter((entry) => entry.isFile()),
-    downloads: () => requests.filter(({ url }) => /\/files\/\d+\/download/.test(url)).length,
+    downloads: () => requests.filter(({ url }) => url.startsWith(`${DRELO_ORIGIN}/files/`)).length,
     courseError: async () => (await student.pass()).courses[0]?.error,
     download(name: string) {
       const { id, updatedAt, sizeBytes } = source(name);
