@@ -2,6 +2,7 @@ import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
+import type { DreloSource } from '#contracts/drelo';
 import { createLocalClient } from '#contracts/local-client';
 import type { Row } from '#contracts/tables';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
@@ -42,4 +43,5 @@ export function openLocalBackend(directory = temporaryDirectory()) {
 export const idleSync = () => ({
   snapshot: () => ({ syncing: false, connected: true, error: null, courses: [] }),
   unselectRemoved: vi.fn(async () => {}),
+  store: { sources: (): DreloSource[] => [] },
 });

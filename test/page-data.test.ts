@@ -5,6 +5,7 @@ import { expect, test, vi } from 'vitest';
 import type { LocalFileRequest } from '#contracts/local-client';
 import type { LocalQuery } from '#contracts/local-query';
 import { EMPTY_PAGE_ANNOTATIONS } from '#core/schemas/annotations';
+import { deleteDocument as deleteStoredDocument } from '../src/main/local/services/index.ts';
 import { type MarksRequest, PdfRecords } from '../src/main/local/working-pdf/records.ts';
 import { loadPageAnnotations } from '../ui/data/annotations.ts';
 import { createDocuments, deleteDocument, documents, listDocuments } from '../ui/data/documents.ts';
@@ -12,7 +13,7 @@ import { flashcardStore } from '../ui/data/flashcards.ts';
 import { listPastPapers, uploadPastPaper } from '../ui/data/past-papers.ts';
 import { loadNotes, loadWeakTopics, recordQuestionAttempt } from '../ui/data/study-records.ts';
 import { defaultTermId, loadTermsWithCourses, resolveSelectedTerm } from '../ui/data/terms.ts';
-import { openLocalBackend } from './local-backend.ts';
+import { idleSync, openLocalBackend } from './local-backend.ts';
 
 vi.hoisted(() => {
   const events = new EventTarget();
@@ -27,6 +28,8 @@ function openPage() {
     query: async (query: LocalQuery) => backend.database.execute(query),
     files: async (request: LocalFileRequest) => backend.files.execute(request),
     pdf: async (request: MarksRequest) => records.marks(request),
+    service: async ({ data }: { data: { id: string } }) =>
+      deleteStoredDocument({ ...backend, sync: idleSync() }, data),
   };
   vi.stubGlobal('window', { mivexLocal });
   const stored = () =>
@@ -67,11 +70,11 @@ test('a deleted document takes all its files along, but none while its row canno
   await uploadPastPaper(part('2025.pdf').file, user_id, gone.id, 2);
 
   database.db.exec("CREATE TRIGGER refuse BEFORE DELETE ON documents BEGIN SELECT RAISE(ABORT, 'full'); END");
-  await expect(deleteDocument(gone.id, user_id)).rejects.toThrow('full');
+  await expect(deleteDocument(gone.id)).rejects.toThrow('full');
   expect([stored().length, titles(await listPastPapers(gone.id))]).toEqual([6, ['2025']]);
 
   database.db.exec('DROP TRIGGER refuse');
-  await deleteDocument(gone.id, user_id);
+  await deleteDocument(gone.id);
   expect(stored().sort()).toEqual([`${kept.id}.pdf`, `${kept.id}.pdf.previous.pdf`]);
   expect(database.rows('past_papers')).toEqual([]);
 });

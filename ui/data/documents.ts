@@ -4,7 +4,9 @@ import { dataOf } from '#contracts/local-client';
 import type { LibraryDocumentView } from '#contracts/office';
 import type { Row } from '#contracts/tables';
 import { downloadPdf, localClient } from './client.ts';
+import { announce } from './events.ts';
 import { libraryResource } from './library-resource.ts';
+import { callLocalService } from './services.ts';
 
 export const MAX_UPLOAD_FILE_MB = MAX_FILE_BYTES / 2 ** 20;
 
@@ -24,7 +26,7 @@ type ListedRow = Pick<
 
 const documentRows = () => localClient.from('documents');
 const pdfs = localClient.storage.from('documents');
-const slides = localClient.storage.from('slides');
+const deleteStored = callLocalService('lib/library:deleteDocument');
 
 /** A Mac may hand over a name with its Korean syllables taken apart. */
 export const titleOf = (file: File, fallback: string) =>
@@ -122,23 +124,8 @@ export async function downloadDocumentPdf(id: string): Promise<Uint8Array> {
   return downloadPdf((await readDocument(id)).storage_path);
 }
 
-/** The row goes first: a document that cannot be deleted keeps its PDF. */
-export async function deleteDocument(id: string, userId: string): Promise<void> {
-  const { storage_path: path } = await readDocument(id);
-  const papers = await dataOf(
-    localClient.from('past_papers').select('id, storage_path').eq('document_id', id),
-  );
-  await dataOf(documentRows().delete().eq('id', id));
-
-  const paperIds = papers.map((paper) => paper.id);
-  await Promise.allSettled([
-    localClient.from('past_papers').delete().in('id', paperIds),
-    pdfs.remove([path, ...papers.map((paper) => paper.storage_path)]),
-    removeSlides(`${userId}/${id}`),
-  ]);
-}
-
-async function removeSlides(folder: string): Promise<void> {
-  const paths = (await dataOf(slides.list(folder))).map(({ name }) => `${folder}/${name}`);
-  while (paths.length) await slides.remove(paths.splice(0, 1000));
+/** With its files, its past papers and all that was made from it. */
+export async function deleteDocument(id: string): Promise<void> {
+  await deleteStored({ data: { id } });
+  announce('desktop:library-changed');
 }

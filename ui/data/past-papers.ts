@@ -3,6 +3,7 @@ import { dataOf } from '#contracts/local-client';
 import * as m from '#messages';
 import { downloadPdf, localClient } from './client.ts';
 import { MAX_UPLOAD_FILE_MB, titleOf } from './documents.ts';
+import { callLocalService } from './services.ts';
 
 export interface PastPaper {
   id: string;
@@ -16,6 +17,7 @@ export interface PastPaper {
 const untitled = 'Past paper';
 const papers = () => localClient.from('past_papers');
 const pdfs = localClient.storage.from('documents');
+const deleteStored = callLocalService('lib/library:deletePastPaper');
 
 /** The newest first. */
 export async function listPastPapersForDocuments(documentIds: string[]): Promise<PastPaper[]> {
@@ -73,7 +75,6 @@ export async function uploadPastPaper(
 
 export const downloadPastPaperPdf = downloadPdf;
 
-export async function deletePastPaper(id: string, storagePath: string): Promise<void> {
-  await dataOf(papers().delete().eq('id', id));
-  await pdfs.remove([storagePath]);
+export async function deletePastPaper(id: string): Promise<void> {
+  await deleteStored({ data: { id } });
 }

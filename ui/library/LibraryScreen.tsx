@@ -142,7 +142,7 @@ export function LibraryScreen({ library, search, userId, failure }: LibraryScree
           />
         </MarqueeSelectionSurface>
       </Page>
-      {selection.count > 0 && <SelectionBar {...{ view, selection, userId, askToDelete, onCreateExam }} />}
+      {selection.count > 0 && <SelectionBar {...{ view, selection, askToDelete, onCreateExam }} />}
       {dialog}
       <Suspense>{examBuilder}</Suspense>
     </div>

@@ -18,7 +18,6 @@ const openFolder = text('Open folder', '폴더 열기');
 interface SelectionBarProps {
   view: LibraryView;
   selection: Selection;
-  userId: string;
   askToDelete: (deletion: Deletion) => void;
   onCreateExam: (sources: ExamSources) => void;
 }
@@ -28,7 +27,7 @@ function countText({ count, collections }: Selection): string {
   return count === 1 ? m.library_selected_count_one() : m.library_selected_count_other({ count });
 }
 
-function DocumentActions({ view, selection, userId, askToDelete, onCreateExam }: SelectionBarProps) {
+function DocumentActions({ view, selection, askToDelete, onCreateExam }: SelectionBarProps) {
   const { documents, count } = selection;
   const createExam = () => onCreateExam({ documents, contextTitle: view.course?.title ?? view.folder?.name });
   function deleteSelectedDocuments() {
@@ -36,7 +35,7 @@ function DocumentActions({ view, selection, userId, askToDelete, onCreateExam }:
       count === 1
         ? m.library_confirm_delete_selected_one()
         : m.library_confirm_delete_selected_other({ count });
-    askToDelete({ ...questionAndConsequence(words), run: () => deleteDocuments(documents, userId) });
+    askToDelete({ ...questionAndConsequence(words), run: () => deleteDocuments(documents) });
   }
   return (
     <>

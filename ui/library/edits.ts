@@ -108,7 +108,7 @@ export const deleteOpenFolder = (folderId: string) =>
 export const deleteOpenCourse = (courseId: string) =>
   succeeds(removeTimetableCourse(courseId), m.library_err_delete_course());
 
-export function deleteDocuments(list: LibraryDocumentView[], userId: string): Promise<boolean> {
-  const deleting = forEachDocument(list, (id) => deleteDocument(id, userId));
+export function deleteDocuments(list: LibraryDocumentView[]): Promise<boolean> {
+  const deleting = forEachDocument(list, deleteDocument);
   return succeeds(deleting, m.library_err_delete_selected());
 }

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, readdirSync, readFileSync, rmdirSync, rmSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';
 import { Failure, toPlain } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
@@ -49,11 +49,27 @@ export class LocalFiles {
     return existsSync(this.documentPath(relativePath));
   }
 
-  /** A malformed request is thrown; a failure of the work is an answer. */
-  execute(raw: unknown): LocalResult {
+  /** With its earlier versions and recovery files, in which it would live on. */
+  removeDocument(relativePath: string): void {
+    const path = this.documentPath(relativePath);
+    const directory = dirname(path);
+    rmSync(path, { force: true });
+    removeSideFiles(path);
+    // An original that keeps its name lies in a folder of its own: "<profile>/<kind>/<uuid>/<name>".
+    if (relativePath.split('/').length > 3 && existsSync(directory) && !readdirSync(directory).length)
+      rmdirSync(directory);
+  }
+
+  /** What was kept of a document's pages: their images, and the words of a deck. */
+  removeImages(documentId: string): void {
+    rmSync(this.path('slides', `${this.userId}/${documentId}`), { recursive: true, force: true });
+  }
+
+  /** A malformed request is thrown; a failure of the work is an answer. `noteImport` is called before a new PDF lies there. */
+  execute(raw: unknown, noteImport?: (path: string, bytes: Uint8Array) => void): LocalResult {
     const request = checked(fileRequestSchema, raw);
     try {
-      return { data: this.#run(request), error: null };
+      return { data: this.#run(request, noteImport), error: null };
     } catch (error) {
       return { data: null, error: toPlain(error) };
     }
@@ -66,9 +82,13 @@ export class LocalFiles {
     return path;
   }
 
-  #run({ bucket, action, path = '', paths = [], bytes = new Uint8Array(), upsert }: LocalFileRequest) {
+  #run(
+    { bucket, action, path = '', paths = [], bytes = new Uint8Array(), upsert }: LocalFileRequest,
+    noteImport?: (path: string, bytes: Uint8Array) => void,
+  ) {
     switch (action) {
       case 'upload':
+        if (bucket === 'documents' && !this.hasDocument(path)) noteImport?.(path, bytes);
         this.write(bucket, path, bytes, { upsert });
         return { path };
       case 'download':
@@ -77,9 +97,8 @@ export class LocalFiles {
         return filesIn(this.path(bucket, path));
       case 'remove':
         for (const each of paths) {
-          const file = this.path(bucket, each);
-          rmSync(file, { force: true });
-          if (bucket === 'documents') removeSideFiles(file);
+          if (bucket === 'documents') this.removeDocument(each);
+          else rmSync(this.path(bucket, each), { force: true });
         }
         return [];
       default:
@@ -104,7 +123,6 @@ function filesIn(directory: string) {
 
 const sideFile = /^\.(?:original\.pdf|previous\.pdf|(?:pending|recovery|external)-|[\da-f-]{36}\.tmp)/;
 
-/** A removed PDF must not live on in its earlier versions and recovery files. */
 function removeSideFiles(pdf: string): void {
   const [directory, pdfName] = [dirname(pdf), basename(pdf)];
   for (const { name } of filesIn(directory)) {

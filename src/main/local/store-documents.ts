@@ -1,20 +1,12 @@
 // How a file that the host has in hand becomes documents of the library: all of it, or nothing.
 import { randomUUID } from 'node:crypto';
-import { rm, rmdir } from 'node:fs/promises';
-import { dirname } from 'node:path';
 import { pageRanges, pagesIn, rangeSuffix } from '#shared/page-ranges';
-import type { LocalDatabase } from './database/index.ts';
-import type { LocalFiles } from './files.ts';
 import type { PdfParser } from './parser/index.ts';
+import { discardFiles, endImport, noteImport, type Storage } from './unfinished-files.ts';
 
 const LONGEST_BASE_NAME_BYTES = 240;
 
-/** This preference exists while a file is stored whose rows aren't written yet. */
-const unfinishedKey = (path: string) => `unfinished-file:${path}`;
-
-export interface DocumentStorage {
-  database: LocalDatabase;
-  files: LocalFiles;
+export interface DocumentStorage extends Storage {
   parser: Pick<PdfParser, 'withPdf'>;
 }
 
@@ -52,7 +44,7 @@ export async function storeDocuments<Result>(
 
   async function write(path: string, bytes: Uint8Array): Promise<void> {
     signal.throwIfAborted();
-    database.setPreference(unfinishedKey(path), '1');
+    noteImport(database, path, bytes);
     writes.set(path, files.addDocument(path, bytes));
     await writes.get(path);
   }
@@ -83,32 +75,15 @@ export async function storeDocuments<Result>(
     const parts = pdf ? await writeParts(pdf) : [];
     signal.throwIfAborted();
     const commit = () => {
-      for (const path of writes.keys()) database.deletePreference(unfinishedKey(path));
+      for (const path of writes.keys()) endImport(database, path);
       return record(parts);
     };
     return canBeFetchedAgain ? database.transaction(commit) : database.durably(commit);
   } catch (error) {
     await Promise.allSettled(writes.values()); // a cancelled split doesn't wait for the part being written
-    await Promise.allSettled(Array.from(writes.keys(), (path) => discard(database, files, path)));
+    discardFiles({ database, files }, [...writes.keys()]);
     throw error;
   }
-}
-
-/** At the start, before anything is imported: removes what an import that was killed had stored. */
-export async function removeUnfinishedFiles(database: LocalDatabase, files: LocalFiles): Promise<void> {
-  const rows = database
-    .statement('SELECT key FROM local_preferences WHERE key GLOB ?')
-    .all(unfinishedKey('*'));
-  const paths = rows.map(({ key }) => String(key).slice(unfinishedKey('').length));
-  await Promise.allSettled(paths.map((path) => discard(database, files, path)));
-}
-
-async function discard(database: LocalDatabase, files: LocalFiles, path: string): Promise<void> {
-  const file = files.documentPath(path);
-  await rm(file, { force: true });
-  database.deletePreference(unfinishedKey(path));
-  // An original that keeps its name lies in a folder of its own: "<profile>/<kind>/<uuid>/<name>".
-  if (path.split('/').length > 3) await rmdir(dirname(file));
 }
 
 /** A name with an extension, from anywhere, as one that is safe to store under. */

@@ -55,8 +55,8 @@ export function PastPaperAttachments(props: PastPaperAttachmentsProps) {
     onUploading(false);
   }
 
-  const remove = ({ id, storagePath }: PastPaper) =>
-    deletePastPaper(id, storagePath).then(
+  const remove = ({ id }: PastPaper) =>
+    deletePastPaper(id).then(
       () => onRemove(id),
       () => toast.error(m.study_papers_remove_err()),
     );

@@ -10,7 +10,7 @@ import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { brokenOff } from '../../../../test/stand-ins/index.ts';
 import { materialCategories, setMaterialCategory } from '../../local/filing/index.ts';
 import { parserPages, pdfParser } from '../../local/parser/index.ts';
-import { removeUnfinishedFiles } from '../../local/store-documents.ts';
+import { finishNotedFiles } from '../../local/unfinished-files.ts';
 
 const program = await startProgram({ byAddress: true });
 afterAll(() => program[Symbol.asyncDispose]());
@@ -437,7 +437,7 @@ test('an import that the database refuses, or that is killed, leaves no file', a
   // The next start finds things as they are while the PDF is being split.
   student.parser.withPdf = async () => {
     const before = student.storedFiles().length;
-    await removeUnfinishedFiles(database, files);
+    finishNotedFiles({ database, files });
     throw new Error(`${before} before, ${student.storedFiles().length} after`);
   };
   expect(await student.courseError()).toBe('Book.pdf: 1 before, 0 after');
