@@ -153,12 +153,14 @@ const cases: Record<Channel, Case[]> = {
     [
       {
         action: 'import-presentation',
+        importId: id,
         filename: 'a.PPT',
         bytes,
         courseId: null,
         folderId: null,
         locale: 'ko',
       },
+      { importId: '1' },
       { filename: 'a.hwp' },
     ],
   ],

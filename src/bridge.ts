@@ -13,6 +13,7 @@ import { localeSchema, takes } from './fields.ts';
 import { fileRequestSchema } from './local-client.ts';
 import { type LocalResult, querySchema } from './local-query.ts';
 import { type OfficeAnswers, officeRequestSchema } from './office.ts';
+import type { ConversionProgress } from './parser.ts';
 import { type PdfAnswers, pdfRequestSchema } from './pdf.ts';
 import { serviceRequestSchema } from './services.ts';
 import {
@@ -79,6 +80,7 @@ export interface Notices {
   'app:command': [action: ShortcutAction];
   'calendar:changed': [status: AppleCalendarStatus];
   'assistant:progress': [progress: AssistantProgressEvent];
+  'office:progress': [importId: string, progress: ConversionProgress];
   'drelo:changed': [];
   /** The student has closed the site's own window. */
   'drelo:site-closed': [];
@@ -154,6 +156,7 @@ export interface MivexLocalBridge {
   tutor: CallByAction<'tutor:request'>;
   assistant: CallByAction<'assistant:request'>;
   drelo: CallByAction<'drelo:request'>;
+  onOfficeProgress: Listen<'office:progress'>;
   onAssistantProgress: Listen<'assistant:progress'>;
   onDreloChanged: Listen<'drelo:changed'>;
   onDreloSiteClosed: Listen<'drelo:site-closed'>;

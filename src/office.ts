@@ -1,13 +1,64 @@
 import * as z from 'zod/mini';
+import { getLocale, type Label, text } from '#messages/text';
 import { bytesSchema, localeSchema, MAX_FILE_BYTES, textOf } from './fields.ts';
 
-/** Documents that are converted to PDF before they are studied. */
-export const officeFileExtension = /\.(?:docx|hwp|hwpx)$/i;
-/** Files whose source is kept beside the PDF that is made from them. */
-export const studyCopyExtension = /\.(?:pptx|docx|hwp|hwpx)$/i;
+interface OfficeKind {
+  /** The student's own program for such files. */
+  program: Label;
+  extensions: readonly string[];
+  /** Its program must save those anew first: an added one is told why it fails, one of the course site stays as it is. */
+  outdated?: readonly string[];
+  /** Beside the documents that are made of a file that the student adds. */
+  isOriginalKept: boolean;
+}
 
-export const presentationExtension = /\.pptx?$/i;
-export const isPresentationFile = (file: Pick<File, 'name'>) => presentationExtension.test(file.name);
+/** The files that are studied as PDFs made of them, by what makes the PDF. */
+export const officeKinds = {
+  slides: {
+    program: text('PowerPoint', 'PowerPoint'),
+    extensions: ['pptx'],
+    outdated: ['ppt'],
+    isOriginalKept: false,
+  },
+  word: { program: text('Word', 'Word'), extensions: ['docx'], isOriginalKept: true },
+  hangul: { program: text('Hangul', '한글'), extensions: ['hwp', 'hwpx'], isOriginalKept: true },
+} satisfies Record<string, OfficeKind>;
+
+export type OfficeKindName = keyof typeof officeKinds;
+
+const kinds: [OfficeKindName, OfficeKind][] = Object.entries(officeKinds) as [OfficeKindName, OfficeKind][];
+const allExtensions = ({ extensions, outdated = [] }: OfficeKind) => [...extensions, ...outdated];
+const endingIn = (extensions: readonly string[]) => new RegExp(`\\.(?:${extensions.join('|')})$`, 'i');
+
+const keptKinds = kinds.flatMap(([, kind]) => (kind.isOriginalKept ? kind : []));
+/** Files that are kept as they are, and converted when the student opens them. */
+export const officeFileExtension = endingIn(keptKinds.flatMap(allExtensions));
+export const presentationExtension = endingIn(allExtensions(officeKinds.slides));
+/** Files of the course site that documents can be made of. */
+export const studyCopyExtension = endingIn(kinds.flatMap(([, { extensions }]) => extensions));
+
+export const officeKindOf = (filename: string): OfficeKindName | undefined =>
+  kinds.find(([, kind]) => endingIn(allExtensions(kind)).test(filename))?.[0];
+
+/** For the system's file dialog, which knows a presentation by its type too. */
+export const acceptedFiles = [
+  ...['application/pdf', '.pdf'],
+  ...kinds.flatMap(([, kind]) => allExtensions(kind).map((extension) => `.${extension}`)),
+  'application/vnd.openxmlformats-officedocument.presentationml.presentation',
+  'application/vnd.ms-powerpoint',
+].join();
+
+/** "PDF, PowerPoint, Word, or Hangul", for a sentence. */
+export function studyFileNames({ withExtensions = false } = {}): string {
+  const isEnglish = getLocale() === 'en';
+  const names = kinds.map(([, { program, extensions, outdated }]) => {
+    if (!withExtensions || outdated) return program(); // all files of that program will do
+    const list = `(${extensions.map((extension) => `.${extension}`).join(', ')})`;
+    return isEnglish ? `${program()} ${list}` : program() + list;
+  });
+  const all = ['PDF', ...names];
+  return isEnglish ? new Intl.ListFormat('en', { type: 'disjunction' }).format(all) : all.join(', ');
+}
 
 const addedFile = {
   bytes: bytesSchema.check(
@@ -26,6 +77,8 @@ export const officeRequestSchema = z.discriminatedUnion('action', [
   }),
   z.object({
     action: z.literal('import-presentation'),
+    /** Named in the notices that tell how far it is. */
+    importId: z.guid(),
     filename: textOf(1, 500).check(z.regex(presentationExtension)),
     ...addedFile,
   }),

@@ -38,6 +38,15 @@ export const parserEntry = 'answerParserCall';
 /** Under this path the page fetches the bytes of a request, and puts those of its answer, range by range. */
 export const parserBytesPath = '/bytes/';
 
+/** Where the page tells how far a conversion is. */
+export const parserProgressPath = '/progress';
+
+/** Of a deck's slides. */
+export interface ConversionProgress {
+  finished: number;
+  total: number;
+}
+
 /** A record as it is sent: its plain fields, and for each field of bytes the path to fetch them from. */
 export interface PackedRecord {
   values: Record<string, unknown>;

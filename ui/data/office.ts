@@ -1,4 +1,5 @@
-import { isPresentationFile, type LibraryDocumentView } from '#contracts/office';
+import { type LibraryDocumentView, type OfficeRequest, presentationExtension } from '#contracts/office';
+import type { ConversionProgress } from '#contracts/parser';
 import { getLocale } from '#messages/text';
 import { mivexLocal } from './bridge.ts';
 import { announce } from './events.ts';
@@ -9,14 +10,31 @@ import { libraryResource } from './library-resource.ts';
 export async function importOfficeFile(
   file: File,
   { folderId, courseId }: LibraryLocation,
+  onProgress: (progress: ConversionProgress) => void,
 ): Promise<LibraryDocumentView[]> {
   const bytes = new Uint8Array(await file.arrayBuffer());
   const filename = file.name.normalize('NFC');
   const request = { filename, bytes, folderId, courseId, locale: getLocale() };
-  const action = isPresentationFile(file) ? 'import-presentation' : 'import';
-  const imported = await mivexLocal().office({ action, ...request });
+  const imported = presentationExtension.test(file.name)
+    ? await importPresentation(request, onProgress)
+    : await mivexLocal().office({ action: 'import', ...request });
   announce('desktop:library-changed');
   return imported;
+}
+
+async function importPresentation(
+  request: Omit<Extract<OfficeRequest, { action: 'import-presentation' }>, 'action' | 'importId'>,
+  onProgress: (progress: ConversionProgress) => void,
+) {
+  const importId = crypto.randomUUID();
+  const stop = mivexLocal().onOfficeProgress((id, progress) => {
+    if (id === importId) onProgress(progress);
+  });
+  try {
+    return await mivexLocal().office({ action: 'import-presentation', importId, ...request });
+  } finally {
+    stop();
+  }
 }
 
 /** The ids of the documents that were made from such a file. */

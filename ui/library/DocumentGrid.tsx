@@ -76,8 +76,8 @@ export function DocumentGrid({ view, selection, uploads }: DocumentGridProps) {
       onKeyDown={moveFocus}
       onContextMenuCapture={chooseMenuDocument}
     >
-      {uploads.map(({ id, name }) => (
-        <UploadCard key={id} name={name} />
+      {uploads.map((upload) => (
+        <UploadCard key={upload.id} upload={upload} />
       ))}
       {documentTiles.slice(0, limit).map(({ id, title, pageCount, createdAt, courseId, folderId }) => {
         const folder = query ? library.folders.find((each) => each.id === folderId) : undefined;

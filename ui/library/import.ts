@@ -1,6 +1,7 @@
 import { Failure } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
-import { isPresentationFile, type LibraryDocumentView, officeFileExtension } from '#contracts/office';
+import { type LibraryDocumentView, officeKindOf, studyFileNames } from '#contracts/office';
+import type { ConversionProgress } from '#contracts/parser';
 import * as m from '#messages';
 import { PAGES_PER_UPLOAD_PART, rangeSuffix } from '#shared/page-ranges';
 import { createDocuments, type DocumentPart, MAX_UPLOAD_FILE_MB, titleOf } from '../data/documents.ts';
@@ -8,20 +9,20 @@ import type { LibraryLocation } from '../data/folders.ts';
 import { importOfficeFile } from '../data/office.ts';
 import { countPdfPages, splitPdf } from '../pdf/engine/index.ts';
 
-export const LIBRARY_UPLOAD_ACCEPT =
-  'application/pdf,.pdf,.pptx,.ppt,application/vnd.openxmlformats-officedocument.presentationml.presentation,' +
-  'application/vnd.ms-powerpoint,.docx,.hwp,.hwpx';
-
-const isOfficeFile = (file: File) => officeFileExtension.test(file.name) || isPresentationFile(file);
+const isOfficeFile = (file: File) => officeKindOf(file.name) !== undefined;
 const isPdf = (file: File) => file.type === 'application/pdf' || /\.pdf$/i.test(file.name);
 
-/** Why the file is not even tried, if so. */
-export function refusalOf(file: File): string | undefined {
-  const { name, size } = file;
-  if (!isPdf(file) && !isOfficeFile(file)) {
-    return m.library_err_not_supported_office({ name });
-  }
-  return size > MAX_FILE_BYTES ? m.library_err_too_large({ name, max: MAX_UPLOAD_FILE_MB }) : undefined;
+/** Says it once for all files that have the same fault. */
+export type Refusal = (names: string) => string;
+
+const notStudied: Refusal = (name) =>
+  m.library_err_not_supported_office({ name, kinds: studyFileNames({ withExtensions: true }) });
+const tooLarge: Refusal = (name) => m.library_err_too_large({ name, max: MAX_UPLOAD_FILE_MB });
+
+/** What to say of a file that is not even tried. */
+export function refusalOf(file: File): Refusal | undefined {
+  if (!isPdf(file) && !isOfficeFile(file)) return notStudied;
+  return file.size > MAX_FILE_BYTES ? tooLarge : undefined;
 }
 
 /** A short PDF is its own only part, byte for byte. */
@@ -42,9 +43,10 @@ export async function importFile(
   file: File,
   userId: string,
   location: LibraryLocation,
+  onProgress: (progress: ConversionProgress) => void,
 ): Promise<LibraryDocumentView[]> {
   if (file.size === 0) throw new Failure('fileEmpty');
-  if (isOfficeFile(file)) return importOfficeFile(file, location);
+  if (isOfficeFile(file)) return importOfficeFile(file, location, onProgress);
   const bytes = new Uint8Array(await file.arrayBuffer());
   const parts = splitUploadPdf(file, bytes, await countPdfPages(bytes));
   return createDocuments(parts, userId, location.folderId, location.courseId);

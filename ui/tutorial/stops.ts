@@ -1,3 +1,4 @@
+import { studyFileNames } from '#contracts/office';
 import * as m from '#messages';
 import { ACTIVE_TUTORIAL_STEPS, type ActiveTutorialStep } from '#shared/tutorial';
 import type { destinations, Place } from '../shell/index.ts';
@@ -110,7 +111,7 @@ const STEP_STOPS: Record<ActiveTutorialStep, Stop[]> = {
     {
       ...whereFilesAre,
       title: m.tutorial_desktop_choose_file_title,
-      body: m.tutorial_desktop_choose_file_body,
+      body: () => m.tutorial_desktop_choose_file_body({ kinds: studyFileNames() }),
     },
   ],
   open_document: [

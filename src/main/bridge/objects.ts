@@ -68,6 +68,7 @@ export const exposeBridge: Bridge = (host) => {
     tutor: byAction('tutor:request'),
     assistant: byAction('assistant:request'),
     drelo: byAction('drelo:request'),
+    onOfficeProgress: listen('office:progress'),
     onAssistantProgress: listen('assistant:progress'),
     onDreloChanged: listen('drelo:changed'),
     onDreloSiteClosed: listen('drelo:site-closed'),

@@ -4,7 +4,7 @@ import { importOfficeDocument, importPresentation } from '../local/office/index.
 import type { Handlers } from './handlers.ts';
 
 export function officeHandlers(host: Host) {
-  const { database, files, requests, desktop, scheduleAssistantIndex } = host;
+  const { database, files, requests, desktop, window, scheduleAssistantIndex } = host;
   return {
     'office:request': {
       import: (request) =>
@@ -15,9 +15,14 @@ export function officeHandlers(host: Host) {
           .finally(scheduleAssistantIndex),
       'import-presentation': (request) =>
         requests
-          .run(request.locale, ({ signal }) => importPresentation(host, request, signal), {
-            needsAccount: false,
-          })
+          .run(
+            request.locale,
+            ({ signal }) =>
+              importPresentation(host, request, signal, (progress) =>
+                window.send('office:progress', request.importId, progress),
+              ),
+            { needsAccount: false },
+          )
           .finally(scheduleAssistantIndex),
       originals() {
         const originals = database.statement('SELECT document_id FROM office_originals').all();

@@ -2,6 +2,7 @@
 // documents of a deck that the student has added.
 import { existsSync, readFileSync } from 'node:fs';
 import type { DreloSource } from '#contracts/drelo';
+import { presentationExtension } from '#contracts/office';
 import { type SlideText, slideTextPath, slideTextSchema } from '#contracts/slide-text';
 import { pageRanges, pagesIn } from '#shared/page-ranges';
 import type { DreloStore } from '../../drelo/index.ts';
@@ -19,7 +20,9 @@ interface SlideTextParts {
 /** The record keeps only the newest version's text. */
 function syncedDeck(records: DreloSource[], documentId: string): SlideText | undefined {
   const documentsOf = ({ versions }: DreloSource) => versions.at(-1)?.documentIds ?? [];
-  const deck = records.find((one) => /\.pptx$/i.test(one.title) && documentsOf(one).includes(documentId));
+  const deck = records.find(
+    (one) => presentationExtension.test(one.title) && documentsOf(one).includes(documentId),
+  );
   return deck && { text: deck.text, part: documentsOf(deck).indexOf(documentId) };
 }
 

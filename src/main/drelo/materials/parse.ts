@@ -1,7 +1,7 @@
 // What a downloaded file is, and what can be read in it.
 import type { DreloSource } from '#contracts/drelo';
 import { codeOf, Failure } from '#contracts/failures';
-import { officeFileExtension } from '#contracts/office';
+import { officeFileExtension, studyCopyExtension } from '#contracts/office';
 import type { Locale } from '#messages/text';
 import { plainFileText } from '../../local/plain-files.ts';
 import type { MaterialParts } from './parts.ts';
@@ -33,7 +33,7 @@ export function kindOf({ source, bytes }: Download): 'office' | 'pdf' | 'present
   // Junk may stand before a PDF's header. But so does an archive's own, and the first mark would ruin the archive.
   const mayHaveJunk = isAnnouncedAsPdf(source) && !beginning.startsWith('PK');
   if (mayHaveJunk ? beginning.includes('%PDF-') : beginning.startsWith('%PDF-')) return 'pdf';
-  return /\.pptx$/i.test(source.title) ? 'presentation' : 'other';
+  return studyCopyExtension.test(source.title) ? 'presentation' : 'other';
 }
 
 export function becomesDocuments(download: Download): boolean {

@@ -69,7 +69,7 @@ describe('Word', () => {
   test('without LibreOffice the student is told to install it', async ({ skip }) => {
     vi.stubEnv('PATH', '');
     vi.stubEnv('MIVEX_SOFFICE', '');
-    skip(findConverter(true) !== undefined, 'It lies in a place that is always searched.');
+    skip(findConverter('word') !== undefined, 'It lies in a place that is always searched.');
     await expect(convert('a.docx', await wordFile(''))).rejects.toThrow('Install LibreOffice on this Mac');
   });
 

@@ -1,11 +1,11 @@
 import { codeOf, Failure } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
-import { officeFileExtension } from '#contracts/office';
+import { officeKindOf } from '#contracts/office';
 import type { Locale } from '#messages/text';
 import { PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
-import { reusingPages, type WithParser } from '../parser/index.ts';
+import { type OnConversionProgress, reusingPages, type WithParser } from '../parser/index.ts';
 import { isWordFile, isZipBomb } from './container.ts';
-import { findConverter } from './find-converter.ts';
+import { converters, findConverter } from './find-converter.ts';
 import { convertWithProgram } from './programs.ts';
 import { LIMIT_MS } from './sandbox.ts';
 
@@ -40,14 +40,15 @@ export class OfficeConverter {
     signal: AbortSignal,
   ): Promise<ConvertedPdf> {
     signal.throwIfAborted();
-    const extension = officeFileExtension.exec(filename)?.[0].slice(1).toLowerCase();
-    if (!extension) throw new Error('Unsupported document format.');
-    const word = extension === 'docx';
-    const name = word ? 'LibreOffice' : 'rhwp';
-    const program = findConverter(word);
-    if (word && !program) throw new Failure('converterMissing', { detail: name, locale });
+    const kind = officeKindOf(filename);
+    if (!kind || kind === 'slides') throw new Error('Unsupported document format.');
+    const { name, hasOwnEngine } = converters[kind];
+    const program = findConverter(kind);
+    if (!program && !hasOwnEngine) throw new Failure('converterMissing', { detail: name, locale });
     try {
-      if (isZipBomb(bytes) || (word && !isWordFile(bytes))) throw new Error('This is not a document.');
+      if (isZipBomb(bytes) || (kind === 'word' && !isWordFile(bytes)))
+        throw new Error('This is not a document.');
+      const extension = filename.split('.').at(-1)?.toLowerCase() ?? '';
       const pdf = program
         ? await this.#runProgram(program, { bytes, extension }, signal)
         : await this.#printHangul(bytes, locale, signal);
@@ -64,10 +65,11 @@ export class OfficeConverter {
   async convertPresentation(
     bytes: Uint8Array,
     signal: AbortSignal,
+    onProgress?: OnConversionProgress,
   ): Promise<ConvertedPdf & { text: string }> {
     const locale = this.#parts.locale();
     try {
-      const pdf = await this.#parts.withParser({ signal }, (parser) =>
+      const pdf = await this.#parts.withParser({ signal, onProgress }, (parser) =>
         parser.call('convertPresentation', { bytes, locale }),
       );
       // A longer one is stored in parts.
@@ -98,7 +100,7 @@ export class OfficeConverter {
     return { bytes, pageCount };
   }
 
-  /** No student can install rhwp, so its engine comes with the app, and runs in a hidden page. */
+  /** The engine that comes with the app runs in a hidden page. */
   #printHangul(bytes: Uint8Array, locale: Locale, signal: AbortSignal): Promise<ConvertedPdf> {
     return this.#withHangulPage({ signal, limitMs: LIMIT_MS }, async (parser) => {
       const { pageCount } = await parser.call('layOutHangul', { bytes, locale });

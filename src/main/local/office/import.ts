@@ -8,6 +8,7 @@ import {
 } from '#contracts/office';
 import { type SlideText, slideTextPath } from '#contracts/slide-text';
 import type { LocalDatabase } from '../database/index.ts';
+import type { OnConversionProgress } from '../parser/index.ts';
 import {
   type DocumentStorage,
   originalFilename,
@@ -81,10 +82,11 @@ export async function importPresentation(
   parts: ImportParts,
   { filename, bytes, folderId, courseId }: ImportRequest<'import-presentation'>,
   signal: AbortSignal,
+  onProgress?: OnConversionProgress,
 ): Promise<LibraryDocumentView[]> {
   const { database, files, office } = parts;
   const { userId } = database;
-  const { text, ...pdf } = await office.convertPresentation(bytes, signal);
+  const { text, ...pdf } = await office.convertPresentation(bytes, signal, onProgress);
   const title = filename.replace(presentationExtension, '') || 'Untitled';
   const added = await storeDocuments(parts, { pdf, directory: userId, signal }, (stored) =>
     addDocuments(database, stored, { title, folderId, courseId }),

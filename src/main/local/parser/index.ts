@@ -1,4 +1,4 @@
-export { parserPages, type WithParser } from './page.ts';
+export { type OnConversionProgress, parserPages, type WithParser } from './page.ts';
 export { pdfRenderer, type RenderPdf } from './pdf-images.ts';
 export { type PdfParser, pdfParser } from './pdf-parser.ts';
 export { reusingPages } from './reused-page.ts';

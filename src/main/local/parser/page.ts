@@ -1,6 +1,7 @@
 import { randomUUID } from 'node:crypto';
 import { fromPlain } from '#contracts/failures';
 import {
+  type ConversionProgress,
   type ParserAnswer,
   type ParserCall,
   type ParserReply,
@@ -8,6 +9,7 @@ import {
   packRecord,
   parserBytesPath,
   parserEntry,
+  parserProgressPath,
   readBytes,
   unpackRecord,
 } from '#contracts/parser';
@@ -24,22 +26,26 @@ export interface ParserPage extends Pick<HiddenPage, 'print'> {
   offer(bytes: Uint8Array | Blob): string;
 }
 
+export type OnConversionProgress = (progress: ConversionProgress) => void;
+
 /**
  * Gives `work` a fresh hidden page, and removes it whatever happens. When the time is up or the signal
  * aborts, this fails at once, even if the page hangs, and so does the call that `work` is waiting for.
  */
 export type WithParser = <Result>(
-  limits: { signal: AbortSignal; limitMs?: number },
+  limits: { signal: AbortSignal; limitMs?: number; onProgress?: OnConversionProgress | undefined },
   work: (parser: ParserPage) => Promise<Result>,
 ) => Promise<Result>;
 
 export function parserPages(assetRoot: string, desktop: Pick<Desktop, 'withHiddenPage'>): WithParser {
-  return ({ signal, limitMs = LIMIT_MS }, work) => {
+  return ({ signal, limitMs = LIMIT_MS, onProgress }, work) => {
     const waiting = new WaitingBytes();
-    const serve: Serve = (request) =>
-      request.url.startsWith(appOrigin + parserBytesPath)
-        ? waiting.serve(request)
-        : serveAsset(request, assetRoot);
+    const serve: Serve = async (request) => {
+      if (request.url.startsWith(appOrigin + parserBytesPath)) return waiting.serve(request);
+      if (request.url !== appOrigin + parserProgressPath) return serveAsset(request, assetRoot);
+      onProgress?.((await request.json()) as ConversionProgress);
+      return new Response(null, { status: 204 });
+    };
     const removed = new AbortController();
     return desktop
       .withHiddenPage({ url, serve, limitMs, signal }, (page) =>
