@@ -79,7 +79,7 @@ test('conversations are listed pinned and newest first, searched, renamed, hidde
     [c, 'C'],
     [a, 'Nyquist 표본화'],
   ] as const) {
-    vi.advanceTimersByTime(1000);
+    vi.setSystemTime(Date.now() - 3_600_000); // the clock was ahead
     await conversation.ask(question);
   }
   vi.useRealTimers();

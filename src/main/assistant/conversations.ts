@@ -10,6 +10,7 @@ import {
 import { matchesSearch } from '#shared/search';
 import { storedJson } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
+import { timeAfter } from '../local/time-after.ts';
 
 const TITLE_LENGTH = 72;
 
@@ -104,7 +105,10 @@ export class Conversations {
     const insert = this.#database.statement(
       'INSERT INTO assistant_turns (id, scope, created_at, data) VALUES (?, ?, ?, ?)',
     );
-    this.#database.durably(() => insert.run(turn.id, key, now.toISOString(), JSON.stringify(turn)));
+    const before = this.#database.statement('SELECT max(created_at) AS latest FROM assistant_turns');
+    this.#database.durably(() =>
+      insert.run(turn.id, key, timeAfter(before.get()?.latest, now), JSON.stringify(turn)),
+    );
   }
 
   /** Deleting only hides a conversation, so that it can be brought back. */

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { announcement, event } from '../../../test/course-records.ts';
 import { openFakeMac } from '../../../test/host/mac.ts';
 import { openLocalBackend } from '../../../test/local-backend.ts';
@@ -88,6 +88,21 @@ test('only what is published after switching on is told, and reminders end with 
   notifications.refresh();
   await status();
   expect(state.reminders).toEqual([]);
+});
+
+test.each([
+  ['a minute slow', -60_000, 0],
+  ['nine hours ahead while the option was switched on', 0, 9 * 3_600_000],
+])('announcements are told although the clock is %s', async (_, offNow, offBefore) => {
+  const { notifications, state, status, set } = openNotifications();
+  const now = Date.now();
+  vi.useFakeTimers({ toFake: ['Date'], now: now + offNow + offBefore });
+  onTestFinished(() => void vi.useRealTimers());
+  await set('announcements');
+  vi.setSystemTime(now + offNow);
+  notifications.announcement(course, announcement('new'), new Date(now).toISOString());
+  await status();
+  expect(state.notices.at(-1)).toMatchObject({ body: 'new' });
 });
 
 test('an option stays off when the reminders cannot be planned, or the student refuses', async () => {

@@ -36,6 +36,13 @@ type Preferences = z.infer<typeof preferencesSchema>;
 
 const allOff: Preferences = { announcements: false, deadlineChanges: false, reminders: false };
 
+/** How far this machine's clock may be from the site's. */
+const CLOCK_DIFFERENCE_MS = 3_600_000;
+
+/** Where a wrong clock has dated `since` in the future, only what was published just now is surely news. */
+const isNews = (published: number, since: number, now: number) =>
+  published >= (since > now ? now - CLOCK_DIFFERENCE_MS : since) && published <= now + CLOCK_DIFFERENCE_MS;
+
 interface Parts {
   store: DreloStore;
   notifier: Notifier;
@@ -90,9 +97,9 @@ export class MacNotifications implements CourseNews {
   }
 
   announcement(course: DreloCourse, source: DreloSource, publishedAt: string): void {
-    const { announcementsSince = Infinity } = this.#preferences();
-    const published = Date.parse(publishedAt);
-    if (!(announcementsSince <= published && published <= Date.now())) return;
+    const { announcementsSince } = this.#preferences();
+    const isWanted = announcementsSince !== undefined;
+    if (!isWanted || !isNews(Date.parse(publishedAt), announcementsSince, Date.now())) return;
     const title = newAnnouncement({}, { locale: this.#parts.locale() });
     this.#post('announcements', { title, subtitle: course.title, body: source.title });
   }

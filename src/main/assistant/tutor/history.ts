@@ -5,6 +5,7 @@ import {
   type ConversationListEntry,
 } from '#contracts/assistant';
 import type { LocalDatabase } from '../../local/database/index.ts';
+import { timeAfter } from '../../local/time-after.ts';
 import {
   assistantMetaKey,
   listConversations,
@@ -35,10 +36,15 @@ export class TutorHistory {
     documentId: string,
     conversation: string,
     turn: AssistantTurnRecord,
-    time = new Date().toISOString(),
+    time = this.#timeOfTurn(documentId),
   ): void {
     const insert = this.#database.statement('INSERT INTO tutor_turns VALUES (?, ?, ?, ?, ?)');
     this.#database.durably(() => insert.run(turn.id, documentId, conversation, time, JSON.stringify(turn)));
+  }
+
+  #timeOfTurn(documentId: string): string {
+    const select = 'SELECT max(created_at) AS latest FROM tutor_turns WHERE document_id = ?';
+    return timeAfter(this.#database.statement(select).get(documentId)?.latest);
   }
 
   /** Oldest first; with a limit, only that many of the newest. */

@@ -202,6 +202,15 @@ describe('a question to the tutor', () => {
   });
 });
 
+test('a conversation keeps its order when the clock was ahead at its start', async () => {
+  const { ask, willReply, tutor, scope } = await openTutor();
+  willReply(says('Yes.', 'general'), says('No.', 'general'));
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3_600_000 });
+  await ask('First').finally(() => vi.useRealTimers());
+  await ask('Second');
+  expect(tutor.history({ scope }).map(({ question }) => question)).toEqual(['First', 'Second']);
+});
+
 test('earlier chats about a document are carried over, once', async () => {
   const { parts, database, tutor, scope, lecture } = await openTutor();
   new Assistant(parts);

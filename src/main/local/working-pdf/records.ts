@@ -4,6 +4,7 @@ import type { PageAnnotations } from '#core/schemas/annotations';
 import { storedJson } from '../checked.ts';
 import { checkAnnotatedPage, type LocalDatabase } from '../database/index.ts';
 import { digestJson } from '../digest.ts';
+import { timeAfter } from '../time-after.ts';
 import { ownSaveKey } from './source-stamp.ts';
 
 export type MarksRequest = Omit<Extract<PdfRequest, { action: 'marks' }>, 'action'>;
@@ -129,13 +130,12 @@ export class PdfRecords {
       });
   }
 
-  /** Later than the notes made from the document, even where a wrong clock has dated those in the future. */
+  /** Later than the notes made from the document. */
   #timeOfMarks(id: string) {
     const notes = this.#database
       .statement('SELECT max(updated_at) AS latest FROM document_notes WHERE document_id = ?')
       .get(id);
-    const latest = Date.parse(String(notes?.latest)) || 0;
-    return new Date(Math.max(Date.now(), latest + 1)).toISOString();
+    return timeAfter(notes?.latest);
   }
 
   endSave(id: string) {

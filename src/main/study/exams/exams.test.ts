@@ -148,6 +148,7 @@ test('a run hides the answers until it is submitted, closes with its time, and i
     model: expect.stringMatching(/^gpt/),
   });
 
+  vi.setSystemTime(Date.now() - 9 * 3_600_000); // the clock was ahead
   await start();
   expect(JSON.stringify(await load(examId))).not.toMatch(/"answer"|"rationale"/);
 });

@@ -2,12 +2,13 @@
 import type { ServiceAnswer, ServiceData } from '#contracts/services';
 import type { Row } from '#contracts/tables';
 import * as m from '#messages';
+import { timeAfter } from '../../local/time-after.ts';
 import type { StudyParts } from '../parts.ts';
 import { gradeWrittenAnswers } from '../practice/model-calls.ts';
 import { storeAnswer, storeWrittenGrades, submitMockExamRun, ungradedAnswersOf } from '../procedures.ts';
 import { reportFailure } from '../replies.ts';
 import { recordLlmUsage } from '../usage.ts';
-import { runView } from './views.ts';
+import { latestRunOf, runView } from './views.ts';
 
 export function startMockExam(
   { database }: StudyParts,
@@ -26,6 +27,7 @@ export function startMockExam(
         duration_minutes: timed ? minutes : null,
         expires_at: timed ? new Date(now.getTime() + minutes * 60_000).toISOString() : null,
         total_count: exam.question_count,
+        created_at: timeAfter(latestRunOf(database, exam)?.created_at, now),
       }),
     );
     return { ok: true, run: runView(database, run) };

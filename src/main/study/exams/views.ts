@@ -23,7 +23,7 @@ const inExamOrder = 'WHERE mock_exam_id = ? ORDER BY position';
 const sourcesOf = (database: LocalDatabase, exam: Exam) =>
   database.rows('mock_exam_sources', inExamOrder, [exam.id]);
 
-const latestRunOf = (database: LocalDatabase, exam: Exam) =>
+export const latestRunOf = (database: LocalDatabase, exam: Exam) =>
   database.rows('mock_exam_runs', `WHERE mock_exam_id = ? ${newestFirst} LIMIT 1`, [exam.id])[0];
 
 const examSummary = (exam: Exam) => ({
