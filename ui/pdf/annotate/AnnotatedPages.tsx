@@ -3,15 +3,15 @@ import type { PdfFindMatch } from '../find/index.ts';
 import type { ScreenshotCapture } from '../images/index.ts';
 import type { SelectionAction } from '../selection/index.ts';
 import { PdfPageScroller } from '../viewer/index.ts';
+import type { AnnotatedDocument } from './annotated-document.ts';
 import styles from './annotator.module.css';
-import type { OpenDocument } from './open-document.ts';
 import { PageLayers } from './PageLayers.tsx';
 import { PdfToolDock } from './PdfToolDock.tsx';
 import { useEditor } from './use-editor.ts';
 import { useEditorKeys } from './use-editor-keys.ts';
 
 interface AnnotatedPagesProps {
-  open: OpenDocument;
+  open: AnnotatedDocument;
   /** The whole annotator, with its header. */
   root: RefObject<HTMLElement | null>;
   takesKeys: boolean;

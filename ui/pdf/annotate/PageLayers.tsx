@@ -7,9 +7,9 @@ import type { ScreenshotCapture } from '../images/index.ts';
 import { highlightShape, highlights, marksOn, type PageChange } from '../marks/index.ts';
 import { PdfTextSelectionLayer, type SelectionAction } from '../selection/index.ts';
 import type { DrawnPage } from '../viewer/index.ts';
+import type { AnnotatedDocument } from './annotated-document.ts';
 import { InkLayer } from './InkLayer.tsx';
 import styles from './layers.module.css';
-import type { OpenDocument } from './open-document.ts';
 import { ScreenshotRegionLayer } from './ScreenshotRegionLayer.tsx';
 import { SHAPE_SCALE, ShapePath } from './ShapePath.tsx';
 import { TextBoxEditor } from './TextBoxEditor.tsx';
@@ -21,7 +21,7 @@ const notLoaded = text(
 );
 
 interface PageLayersProps extends DrawnPage {
-  open: OpenDocument;
+  open: AnnotatedDocument;
   findMatch: PdfFindMatch | null;
   onSelectionAction(page: number, action: SelectionAction | null): void;
   /** Given while a region can be captured. */

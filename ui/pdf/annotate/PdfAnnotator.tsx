@@ -16,14 +16,14 @@ import { type PdfFind, usePdfFind } from '../find/index.ts';
 import type { ScreenshotCapture } from '../images/index.ts';
 import { jumpToPdfPage, lastPagePreference, type PdfJump, usePdfZoom, useZoomKeys } from '../viewer/index.ts';
 import { AnnotatedPages } from './AnnotatedPages.tsx';
-import styles from './annotator.module.css';
 import {
+  type AnnotatedDocument,
   type AnnotationStorage,
-  type OpenDocument,
   type OpenDocumentSource,
   readAnnotations,
-  useOpenDocument,
-} from './open-document.ts';
+  useAnnotatedDocument,
+} from './annotated-document.ts';
+import styles from './annotator.module.css';
 import { PdfHeader, ViewControls } from './PdfHeader.tsx';
 
 /** How the workspace around a document speaks with it. */
@@ -52,7 +52,7 @@ interface PdfAnnotatorProps extends WorkspaceLink {
 }
 
 interface OpenAnnotatorProps extends PdfAnnotatorProps {
-  open: OpenDocument;
+  open: AnnotatedDocument;
   find: PdfFind;
   listJump: RefObject<PdfJump | null>;
   pages: RefObject<HTMLDivElement | null>;
@@ -122,7 +122,7 @@ function OpenAnnotator({ open, find, listJump, pages, ...props }: OpenAnnotatorP
 /** Shows a document and lets the student write on it; `storage` decides where the marks go. */
 export function PdfAnnotator(props: PdfAnnotatorProps) {
   const { storage, documentId, headerActions, onAnnotationsSaved, onGone, onBack } = props;
-  const { open, error } = useOpenDocument(storage, documentId, onAnnotationsSaved, onGone);
+  const { open, error } = useAnnotatedDocument(storage, documentId, onAnnotationsSaved, onGone);
   const pages = useRef<HTMLDivElement>(null);
   const listJump = useRef<PdfJump>(null);
   // Called here, and not in `OpenAnnotator`, so that the student can already type while the document opens.

@@ -1,2 +1,2 @@
-export type { AnnotationStorage, OpenDocumentSource, StoredDocument } from './open-document.ts';
+export type { AnnotationStorage, OpenDocumentSource, StoredDocument } from './annotated-document.ts';
 export { PdfAnnotator, type WorkspaceLink } from './PdfAnnotator.tsx';

@@ -1,3 +1,4 @@
+export { withCitationRepair } from './citation-repair.ts';
 export { CitationValidationError, outsideEvidence } from './error.ts';
 export {
   citationMarker,
@@ -15,4 +16,3 @@ export {
   type RecordPayloads,
   registryEntries,
 } from './registry.ts';
-export { withCitationRepair } from './repair.ts';

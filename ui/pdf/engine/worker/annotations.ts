@@ -1,5 +1,5 @@
 import { OWN_STAMP_PREFIX } from '#contracts/pdf';
-import type { OpenDocument } from './open-document.ts';
+import type { LoadedFile } from './loaded-file.ts';
 import type { Pdfium } from './pdfium.ts';
 
 const HIDDEN = 2;
@@ -19,7 +19,7 @@ export function withAnnotation<Result>(
 }
 
 /** Hides the stamps that hold the student's marks, in memory only. Other annotations stay. */
-export function hideMarks(document: OpenDocument, page: number): void {
+export function hideMarks(document: LoadedFile, page: number): void {
   const { pdfium } = document;
   const { api, scratch } = pdfium;
   pdfium.write(scratch, new TextEncoder().encode('NM\0'));

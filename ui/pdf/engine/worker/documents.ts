@@ -1,12 +1,12 @@
 import { FAILURES, type FetchedDocument } from '../protocol.ts';
 import { download, type ReceivedFile } from './download.ts';
-import { OpenDocument } from './open-document.ts';
+import { LoadedFile } from './loaded-file.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
 
 interface Entry {
-  whole: Promise<OpenDocument>;
+  whole: Promise<LoadedFile>;
   /** While the file is still arriving: a small PDF with the sizes of all pages and the content of one. */
-  opening?: { page: number; document: OpenDocument };
+  opening?: { page: number; document: LoadedFile };
 }
 
 /** The page draws a document in the first frame after opening it, and in any case within this time. */
@@ -25,15 +25,15 @@ function entryOf({ document }: OfDocument): Entry {
   return entry;
 }
 
-export const wholeDocument = async (request: OfDocument): Promise<OpenDocument> => entryOf(request).whole;
+export const wholeDocument = async (request: OfDocument): Promise<LoadedFile> => entryOf(request).whole;
 
 /** For the page's picture, which needn't wait for the whole file. */
-export async function documentToShow(request: OfDocument & { page: number }): Promise<OpenDocument> {
+export async function documentToShow(request: OfDocument & { page: number }): Promise<LoadedFile> {
   const { whole, opening } = entryOf(request);
   return opening?.page === request.page ? opening.document : whole;
 }
 
-export function keepDocument(id: number, document: OpenDocument): void {
+export function keepDocument(id: number, document: LoadedFile): void {
   entries.set(id, { whole: Promise.resolve(document) });
 }
 
@@ -51,12 +51,12 @@ export async function fetchDocument(
   { document: id, url, page }: OfDocument & { url: string },
 ): Promise<FetchedDocument> {
   const { headers, openingPage, whole } = await download(pdfium, page ? `${url}?page=${page}` : url);
-  const open = ({ block, size }: ReceivedFile) => new OpenDocument(pdfium, block, size);
+  const open = ({ block, size }: ReceivedFile) => new LoadedFile(pdfium, block, size);
   if (!page || !openingPage) {
     const { block, size } = await whole;
     // A stored PDF was checked when it came.
     const isStored = page !== undefined;
-    const document = isStored ? open({ block, size }) : await OpenDocument.checked(pdfium, block, size);
+    const document = isStored ? open({ block, size }) : await LoadedFile.checked(pdfium, block, size);
     keepDocument(id, document);
     return { headers, viewports: document.viewports() };
   }

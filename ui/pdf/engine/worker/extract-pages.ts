@@ -1,13 +1,13 @@
 import { release } from '#shared/release';
 import { withAnnotation } from './annotations.ts';
-import { type OpenDocument, withPage } from './open-document.ts';
+import { type LoadedFile, withPage } from './loaded-file.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
 
 const GO_TO = 1;
 const FIT_PAGE = 2;
 
 /** For each annotation of the page, the page of this document that it leads to; null where it isn't such a link. */
-function linkTargets(source: OpenDocument, page: number): (number | null)[] {
+function linkTargets(source: LoadedFile, page: number): (number | null)[] {
   const { pdfium, handle } = source;
   const { api } = pdfium;
   if (api.EPDFPage_GetAnnotCountRaw(handle, page - 1) <= 0) return [];
@@ -25,7 +25,7 @@ function linkTargets(source: OpenDocument, page: number): (number | null)[] {
 }
 
 /** Copying cuts the links between pages. Those within the part are tied again, the others removed. */
-function mendLinks(source: OpenDocument, part: number, pages: number[]): void {
+function mendLinks(source: LoadedFile, part: number, pages: number[]): void {
   const { pdfium } = source;
   const { api } = pdfium;
   const inPart = (page: number) => pages.indexOf(page) + 1;
@@ -70,7 +70,7 @@ function save(pdfium: Pdfium, document: number): Uint8Array<ArrayBuffer> {
 }
 
 /** A PDF of its own with these pages and only what they need. */
-export function extractPages(source: OpenDocument, pages: number[]): Uint8Array<ArrayBuffer> {
+export function extractPages(source: LoadedFile, pages: number[]): Uint8Array<ArrayBuffer> {
   const { pdfium } = source;
   const { api } = pdfium;
   const list = new TextEncoder().encode(`${pages.join(',')}\0`);

@@ -17,7 +17,7 @@ import { closeDocument, documentToShow, fetchDocument, keepDocument, wholeDocume
 import { extractPages } from './extract-pages.ts';
 import { encodeJpeg, jpegPaper } from './jpeg.ts';
 import { offerKoreanFont, warmKoreanFont } from './korean-font.ts';
-import { OpenDocument } from './open-document.ts';
+import { LoadedFile } from './loaded-file.ts';
 import { withPagePixels } from './page-pixels.ts';
 import { readPageLabels, readPlainText, readTextLayer } from './page-text.ts';
 import { Pdfium, Refusal } from './pdfium.ts';
@@ -46,7 +46,7 @@ const operations: {
     if (offset === 0) arriving = pdfium.allocate(size + NO_TABLE.length);
     pdfium.write(arriving + offset, piece);
     if (offset + piece.length === size)
-      keepDocument(document, await OpenDocument.checked(pdfium, arriving, size));
+      keepDocument(document, await LoadedFile.checked(pdfium, arriving, size));
     return piece;
   },
   fetch(request) {

@@ -1,5 +1,5 @@
 import { isBitmapSize, type PageSize } from '../geometry.ts';
-import type { OpenDocument } from './open-document.ts';
+import type { LoadedFile } from './loaded-file.ts';
 import { Refusal } from './pdfium.ts';
 
 const WITH_ALPHA = 4;
@@ -10,7 +10,7 @@ const FLAGS = WITH_ANNOTATIONS | RED_FIRST;
 
 /** Draws the page and lends its pixels where they lie, in the engine's memory: a copy costs as much as drawing. */
 export function withPagePixels<Result>(
-  document: OpenDocument,
+  document: LoadedFile,
   { page, width, height }: PageSize & { page: number },
   use: (pixels: ImageData) => Result,
 ): Result {

@@ -8,7 +8,7 @@ import {
   type ViewportRect,
 } from '../geometry.ts';
 import type { PageTextLayer, TextLayerCharacter } from '../text-layer.ts';
-import type { OpenDocument } from './open-document.ts';
+import type { LoadedFile } from './loaded-file.ts';
 import { type Pdfium, Refusal } from './pdfium.ts';
 
 const MAX_CHARACTERS = 1_000_000;
@@ -41,7 +41,7 @@ function tightBox(pdfium: Pdfium, textPage: number, index: number): PdfBox | nul
 }
 
 /** Visits the page's characters, without those that lie beyond its edges. */
-function eachCharacter(document: OpenDocument, page: number, visit: (character: VisibleCharacter) => void) {
+function eachCharacter(document: LoadedFile, page: number, visit: (character: VisibleCharacter) => void) {
   const { api } = document.pdfium;
   const viewport = document.viewport(page);
   document.withPage(page, (handle) => {
@@ -89,7 +89,7 @@ function advanceOf(placements: (Placement | null)[], index: number, viewport: Pa
   return towards(1);
 }
 
-export function readPlainText(document: OpenDocument, page: number): string {
+export function readPlainText(document: LoadedFile, page: number): string {
   let pageText = '';
   eachCharacter(document, page, ({ text }) => {
     pageText += text;
@@ -97,7 +97,7 @@ export function readPlainText(document: OpenDocument, page: number): string {
   return pageText;
 }
 
-export function readPageLabels({ pdfium, handle }: OpenDocument): string[] | null {
+export function readPageLabels({ pdfium, handle }: LoadedFile): string[] | null {
   const { api } = pdfium;
   const labels = Array.from({ length: api.FPDF_GetPageCount(handle) }, (_, index) =>
     pdfium.readText((room, size) => api.FPDF_GetPageLabel(handle, index, room, size)),
@@ -105,7 +105,7 @@ export function readPageLabels({ pdfium, handle }: OpenDocument): string[] | nul
   return labels.some((label) => label !== '') ? labels : null;
 }
 
-export function readTextLayer(document: OpenDocument, page: number): PageTextLayer {
+export function readTextLayer(document: LoadedFile, page: number): PageTextLayer {
   const { pdfium } = document;
   const { api, scratch } = pdfium;
   const viewport = document.viewport(page);

@@ -1,5 +1,5 @@
 import { SAMPLE_PDF } from '#shared/sample-pdf';
-import { OpenDocument } from './open-document.ts';
+import { LoadedFile } from './loaded-file.ts';
 import { withPagePixels } from './page-pixels.ts';
 import { readTextLayer } from './page-text.ts';
 import type { Pdfium } from './pdfium.ts';
@@ -11,7 +11,7 @@ const WARM_BYTES = 24_000_000;
 export function warmCode(pdfium: Pdfium): void {
   const room = pdfium.allocate(SAMPLE_PDF.length);
   pdfium.write(room, new TextEncoder().encode(SAMPLE_PDF));
-  const sample = new OpenDocument(pdfium, room, SAMPLE_PDF.length);
+  const sample = new LoadedFile(pdfium, room, SAMPLE_PDF.length);
   withPagePixels(sample, { page: 1, width: 1200, height: 600 }, () => {});
   readTextLayer(sample, 1);
   sample.close();

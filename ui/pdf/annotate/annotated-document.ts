@@ -51,7 +51,7 @@ export interface AnnotationStorage {
   flushAnnotationSaves(documentId: string, flush: () => Promise<void>): void;
 }
 
-export interface OpenDocument {
+export interface AnnotatedDocument {
   title: string;
   doc: PdfDocument;
   editor: AnnotationEditor;
@@ -129,19 +129,19 @@ function startAutosave(
   };
 }
 
-export async function readAnnotations({ editor, loadPage }: OpenDocument): Promise<DocumentAnnotations> {
+export async function readAnnotations({ editor, loadPage }: AnnotatedDocument): Promise<DocumentAnnotations> {
   for (const page of editor.state.unloadedPages) await loadPage(page);
   return editor.content;
 }
 
 /** Neither `open` nor `error` while the document loads. */
-export function useOpenDocument(
+export function useAnnotatedDocument(
   storage: AnnotationStorage,
   documentId: string,
   onSaved: ((pages: number[]) => void) | undefined,
   onGone: (() => void) | undefined,
 ) {
-  const [state, setState] = useState<{ documentId?: string; open?: OpenDocument; error?: string }>({});
+  const [state, setState] = useState<{ documentId?: string; open?: AnnotatedDocument; error?: string }>({});
   const reportSaved = useEffectEvent((pages: number[]) => onSaved?.(pages));
   const reportGone = useEffectEvent(() => onGone?.());
 

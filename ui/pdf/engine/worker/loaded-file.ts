@@ -10,7 +10,7 @@ const CROP_BOX = 1;
 const LETTER: PdfBox = [0, 612, 0, 792];
 
 /** A file in the engine's memory. */
-export class OpenDocument {
+export class LoadedFile {
   readonly pdfium: Pdfium;
   handle = 0;
   /** What draws form fields; absent in a document without any. */
@@ -32,13 +32,13 @@ export class OpenDocument {
   }
 
   /** For a stranger's file, whose table may be wrong. Its block has room for `NO_TABLE` behind it. */
-  static async checked(pdfium: Pdfium, block: number, size: number): Promise<OpenDocument> {
+  static async checked(pdfium: Pdfium, block: number, size: number): Promise<LoadedFile> {
     const { api, scratch, memory } = pdfium;
     if (!(await hasMisplacedObject(new Uint8Array(memory.buffer, block >>> 0, size))))
-      return new OpenDocument(pdfium, block, size);
+      return new LoadedFile(pdfium, block, size);
     pdfium.write(block + size, NO_TABLE);
     const open = (length: number) => api.FPDF_LoadMemDocument(block, length, EMPTY_PASSWORD);
-    return new OpenDocument(pdfium, block, lengthToOpen(api, { size, scratch, open }));
+    return new LoadedFile(pdfium, block, lengthToOpen(api, { size, scratch, open }));
   }
 
   copyOfFile(): Uint8Array<ArrayBuffer> {
