@@ -183,6 +183,7 @@ const lasting: FailureCode[] = [
   'materialLocked',
   'materialBroken',
   'pdfEngineFailed',
+  'pdfTooSlow',
   'dreloHugeId',
 ];
 const afterDownload: FailureCode[] = ['materialNotConverted', 'materialNeedsPassword', 'materialWithoutText'];

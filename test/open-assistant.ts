@@ -19,6 +19,7 @@ import { eventStream, eventsOf } from './stand-ins/model.ts';
 
 /** Reads real PDFs without a browser, but draws none: a page's picture only tells how many marks are on it. */
 const parser: PdfParser = {
+  version: '1',
   async extractPdf(pdf, { withPageImages, overlays }) {
     const texts = pageTextsOf(await bytesOf(pdf));
     const picture = (index: number) => `data:image/jpeg;strokes=${overlays?.[index]?.strokes.length ?? 0},`;

@@ -14,6 +14,7 @@ export const pagesFile = (pages: string[]) => Buffer.from(JSON.stringify(pages))
 export const pagesIn = (bytes: Uint8Array): string[] => JSON.parse(Buffer.from(bytes).toString());
 
 const pagesParser = (): PdfParser => ({
+  version: '1',
   async extractPdf(pdf, { withPageImages, overlays }) {
     const pages = pagesIn(await bytesOf(pdf));
     const picture = (text: string, index: number) =>

@@ -28,6 +28,7 @@ export type Readers = Pick<MaterialParts, 'parser' | 'office'>;
 const onePage = async (bytes: Uint8Array) => ({ bytes: bytes.slice(), pageCount: 1, text: '' });
 const blindReaders: Readers = {
   parser: {
+    version: '1',
     extractPdf: async () => ({ text: '', pages: 1 }),
     withPdf: () => Promise.reject(new Error('This test has no PDF parser.')),
   },

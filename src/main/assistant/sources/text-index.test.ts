@@ -1,5 +1,6 @@
 import { appendFileSync, rmSync, writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { Failure } from '#contracts/failures';
 import { latch } from '../../../../test/latch.ts';
 import { openLocalBackend, temporaryDirectory } from '../../../../test/local-backend.ts';
 import { openSources, pagesFile, versionOf } from '../../../../test/open-sources.ts';
@@ -76,7 +77,8 @@ test('writing on a lecture does not have it parsed again, but a change by anothe
   const id = addDocument(await textPdf({ lines: ['Fourier'] }), 1);
   const lecture = { id, storage_path: `${database.userId}/${id}.pdf` };
   const extractPdf = vi.fn(async () => ({ text: '', pages: 1 }));
-  const textIndex = new TextIndex({ database, files, store: { sources: () => [] }, parser: { extractPdf } });
+  const parser = { version: '1', extractPdf };
+  const textIndex = new TextIndex({ database, files, store: { sources: () => [] }, parser });
   async function write(words: string) {
     const { revision } = await pdfs.execute({ action: 'read', id });
     await pdfs.execute({ action: 'save', id, revision, page: 1, ...notes(words) });
@@ -127,6 +129,19 @@ test('the warm-up passes missing and unreadable files, and leaves the second att
   await textIndex.read(sound, signal);
   expect(parses).toHaveBeenCalledTimes(2);
   await expect(textIndex.read(broken, signal)).rejects.toThrow();
+  expect(parses).toHaveBeenCalledTimes(3);
+});
+
+test('an unreadable file is parsed again at a later start only if it or the parser has changed', async () => {
+  const { database, files, addLecture, parses, parser, store, pathOf } = openLibrary();
+  const lecture = addLecture(['a']);
+  parses.mockRejectedValue(new Failure('pdfDamaged'));
+  const start = (version = '1') =>
+    new TextIndex({ database, files, store, parser: { ...parser, version } }).warm();
+  for (const begin of [start, start, () => start('2'), () => start('2')]) await begin();
+  expect(parses).toHaveBeenCalledTimes(2);
+  writeFileSync(pathOf(lecture), pagesFile(['Replaced']));
+  await start('2');
   expect(parses).toHaveBeenCalledTimes(3);
 });
 

@@ -1,7 +1,7 @@
 import { openAsBlob } from 'node:fs';
 import { setImmediate as nextTurn } from 'node:timers/promises';
 import * as z from 'zod';
-import { Failure } from '#contracts/failures';
+import { codeOf, Failure, type FailureCode } from '#contracts/failures';
 import type { PageText } from '#contracts/notes';
 import type { Row } from '#contracts/tables';
 import { abortable } from '#shared/abortable';
@@ -29,6 +29,16 @@ type FileTextIndex = z.infer<typeof entrySchema>;
 /** How a current entry begins, so that a look at it needn't parse its megabytes. */
 const entryHead = (stamp: string) => `{"version":${VERSION},"stamp":${JSON.stringify(stamp)},`;
 
+/** In place of an entry, when the file is at fault: until it or the parser changes, only a question tries it again. */
+const unreadableEntry = (stamp: string, parser: string) => JSON.stringify({ unreadable: stamp, parser });
+const faultsOfFile: (FailureCode | undefined)[] = [
+  'pdfDamaged',
+  'pdfWithoutPages',
+  'pdfNeedsPassword',
+  'pdfEngineFailed',
+  'pdfTooSlow',
+];
+
 type StoredDocument = Pick<Row<'documents'>, 'id' | 'storage_path'>;
 
 export interface FileText extends FileTextIndex {
@@ -39,7 +49,7 @@ interface TextIndexParts {
   database: LocalDatabase;
   files: LocalFiles;
   store: Pick<DreloStore, 'sources'>;
-  parser: Pick<PdfParser, 'extractPdf'>;
+  parser: Pick<PdfParser, 'extractPdf' | 'version'>;
 }
 
 /** The text of the library's PDFs. Each is parsed once, and again only when its file was replaced. */
@@ -50,7 +60,7 @@ export class TextIndex {
   readonly #pending = new Map<string, Promise<FileTextIndex>>();
   /** The last failures that took long, by document and stamp. */
   readonly #refused = new Map<string, { until: number; error: unknown }>();
-  /** By document, the stamp that the warm-up has dealt with. So it parses an unreadable file only once in a run. */
+  /** By document, the stamp that the warm-up has dealt with in this run. */
   readonly #warmed = new Map<string, string>();
 
   constructor(parts: TextIndexParts) {
@@ -101,8 +111,8 @@ export class TextIndex {
     if (this.#warmed.get(document.id) === stamp) return;
     const head = entryHead(stamp);
     const isCurrent = this.#parts.database
-      .statement('SELECT 1 FROM local_preferences WHERE key = ? AND substr(value, 1, ?) = ?')
-      .get(entryKey(document.id), head.length, head);
+      .statement('SELECT 1 FROM local_preferences WHERE key = ? AND (substr(value, 1, ?) = ? OR value = ?)')
+      .get(entryKey(document.id), head.length, head, unreadableEntry(stamp, this.#parts.parser.version));
     try {
       if (!isCurrent) await this.#parse(document, stamp);
     } finally {
@@ -127,6 +137,9 @@ export class TextIndex {
         .catch((error) => {
           const now = performance.now();
           if (now - start > LONG_MS) this.#refused.set(identity, { until: now + REFUSED_MS, error });
+          const { database, parser } = this.#parts;
+          if (faultsOfFile.includes(codeOf(error)))
+            database.setPreference(entryKey(document.id), unreadableEntry(stamp, parser.version));
           throw error;
         })
         .finally(() => this.#pending.delete(identity));

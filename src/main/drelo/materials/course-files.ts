@@ -14,6 +14,9 @@ import type { MaterialParts } from './parts.ts';
 import { isIntact } from './restore.ts';
 
 const brokenPdf: (FailureCode | undefined)[] = ['materialIsPage', 'pdfDamaged', 'pdfWithoutPages'];
+const tooMuch: (FailureCode | undefined)[] = ['pdfEngineFailed', 'pdfTooSlow'];
+
+const unreadableKey = (sourceId: string) => `drelo-unreadable:${sourceId}`;
 
 type Request<Action> = Omit<Extract<DreloRequest, { action: Action }>, 'action'>;
 export type DownloadRequest = Request<'download'>;
@@ -28,7 +31,7 @@ interface Connection {
 export class CourseFiles {
   readonly #parts: MaterialParts;
   readonly #changed: () => void;
-  /** The files with a warning that have had their second try in this run of the app. */
+  /** The files that couldn't be read, or not well, and aren't to be tried again in this run of the app. */
   readonly #triedAgain = new Set<string>();
   /** The source ids of files that a text links to, though the site doesn't give them. */
   readonly refused = new Set<string>();
@@ -125,10 +128,13 @@ export class CourseFiles {
   /** What went wrong before may work today, such as a conversion; but a failed try mustn't cost what is there. */
   async #keep(fresh: DreloSource, item: RemoteRecord, { client, signal }: Connection): Promise<void> {
     this.#save({ ...fresh, downloadDeferred: false });
-    if (!hasWarning(fresh) || needsManualDownload(fresh) || this.#triedAgain.has(fresh.id)) return;
+    if (!hasWarning(fresh) || needsManualDownload(fresh) || this.#wasTriedAgain(fresh)) return;
     try {
       const bytes = await this.#fetch(fresh, item, client);
-      if (bytes.length === fresh.sizeBytes) await this.#import(fresh, bytes, signal);
+      if (bytes.length === fresh.sizeBytes) {
+        await this.#import(fresh, bytes, signal);
+        this.#rememberFailure(fresh);
+      }
     } catch {
       signal.throwIfAborted();
     }
@@ -153,18 +159,39 @@ export class CourseFiles {
       const isBroken = !bytes?.length || brokenPdf.includes(codeOf(error));
       if (isBroken && bytes?.length === fresh.sizeBytes)
         return this.#keepUnread({ ...fresh, ...toStored(new Failure('materialBroken')) });
-      if (codeOf(error) === 'pdfEngineFailed') this.#triedAgain.add(fresh.id);
+      if (tooMuch.includes(codeOf(error))) {
+        const stored = this.#parts.store.source(fresh.id);
+        if (stored?.updatedAt === fresh.updatedAt && tooMuch.includes(storedCode(stored)))
+          this.#rememberFailure(fresh);
+        this.#triedAgain.add(fresh.id);
+      }
       this.#save({ ...fresh, ...describe(error) });
       // The site may refuse it for good. Its card tells of it, and the course is in step all the same.
       if (!hasStatus(error, [401, 403, 404, 410]) || isStudyable(fresh)) throw error;
     }
   }
 
-  /** Downloading it again brings nothing new: only another upload or, for one that was too much, the app's next run. */
+  /** Downloading it again brings nothing new: only another upload or, for one that was too much, a second try. */
   #isUnreadable(stored: DreloSource, fresh: DreloSource): boolean {
     const code = storedCode(stored);
-    const isTooMuch = code === 'pdfEngineFailed' && this.#triedAgain.has(fresh.id);
+    const isTooMuch = tooMuch.includes(code) && this.#wasTriedAgain(fresh);
     return (code === 'materialBroken' || isTooMuch) && stored.sizeBytes === fresh.sizeBytes;
+  }
+
+  #wasTriedAgain({ id, updatedAt }: DreloSource): boolean {
+    return (
+      this.#triedAgain.has(id) ||
+      this.#parts.store.database.preference(unreadableKey(id)) === this.#attemptAt(updatedAt)
+    );
+  }
+
+  /** After its second try. A third, in any run, waits until the file or the parser has changed. */
+  #rememberFailure({ id, updatedAt }: DreloSource): void {
+    this.#parts.store.database.setPreference(unreadableKey(id), this.#attemptAt(updatedAt));
+  }
+
+  #attemptAt(updatedAt: string): string {
+    return `${updatedAt} ${this.#parts.parser.version}`;
   }
 
   /** Its card tells of the failure, unless an earlier version lies in the library: then the course does. */

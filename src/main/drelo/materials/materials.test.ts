@@ -15,7 +15,7 @@ import { finishNotedFiles } from '../../local/unfinished-files.ts';
 const program = await startProgram({ byAddress: true });
 afterAll(() => program[Symbol.asyncDispose]());
 
-const realParser = pdfParser(parserPages('dist/renderer', program.desktop));
+const realParser = pdfParser(parserPages('dist/renderer', program.desktop), '1');
 const MIB = 2 ** 20;
 const bytesOf = (text: string) => new TextEncoder().encode(text);
 const numberedPdf = (length: number) =>
@@ -208,7 +208,7 @@ test('a file that is listed but refused fails no course, and comes once it is op
   expect(student.documents()).toHaveLength(1);
 });
 
-test('a file with a warning is tried again once in a run, and a failed try changes nothing', async () => {
+test('a file with a warning is read a second time, a third only by another parser, and a failed try changes nothing', async () => {
   await using student = await openCourse();
   const pdf = await numberedPdf(2);
   student.parser.extractPdf = () => Promise.reject(new Error('The text is too much.'));
@@ -229,8 +229,11 @@ test('a file with a warning is tried again once in a run, and a failed try chang
   expect([await student.courseError(), await student.courseError()]).toEqual([null, null]);
   expect(records()).toEqual(warned);
   expect(student.downloads()).toBe(4);
+  await student.restart();
+  await student.pass();
+  expect(student.downloads()).toBe(5); // the deck: its second download was no file
 
-  student.parser.extractPdf = realParser.extractPdf;
+  Object.assign(student.parser, { version: '2', extractPdf: realParser.extractPdf });
   student.office.convertPresentation.mockResolvedValue({ bytes: pdf, pageCount: 2, text: 'Slides' });
   await student.restart();
   await student.pass();
@@ -241,16 +244,21 @@ test('a file with a warning is tried again once in a run, and a failed try chang
   expect(student.documents().map(({ title }) => title)).toEqual(['Deck', 'Scan']);
 });
 
-test('a lecture that is too much for the engine is tried again in the next run, not at each pass', async () => {
+test.each([
+  ['pdfEngineFailed', 'in the next run', 1, realParser.version],
+  ['pdfTooSlow', 'later by another parser alone', 3, '2'],
+] as const)('after %s, a lecture is tried again %s, not at each pass', async (code, _, runs, version) => {
   await using student = await openCourse();
   student.upload('Maps.pdf', await numberedPdf(1));
-  const fail = () => Promise.reject(new Failure('pdfEngineFailed'));
+  const fail = () => Promise.reject(new Failure(code));
   Object.assign(student.parser, { extractPdf: fail, withPdf: fail });
-  await student.pass();
-  await student.pass();
-  expect([student.downloads(), student.source('Maps.pdf').failure?.code]).toEqual([1, 'pdfEngineFailed']);
-  Object.assign(student.parser, realParser);
-  await student.restart();
+  for (let run = 1; run <= runs; run++) {
+    await student.pass();
+    await student.pass();
+    expect([student.downloads(), student.source('Maps.pdf').failure?.code]).toEqual([Math.min(run, 2), code]);
+    await student.restart();
+  }
+  Object.assign(student.parser, { ...realParser, version });
   expect(await student.courseError()).toBeNull();
   expect(student.documents()).toHaveLength(1);
 });

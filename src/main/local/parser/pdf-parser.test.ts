@@ -19,7 +19,7 @@ import { parserPages, pdfParser } from './index.ts';
 const program = await startProgram({ byAddress: true });
 afterAll(() => program[Symbol.asyncDispose]());
 
-const { extractPdf, withPdf } = pdfParser(parserPages('dist/renderer', program.desktop));
+const { extractPdf, withPdf } = pdfParser(parserPages('dist/renderer', program.desktop), '1');
 const { signal } = new AbortController();
 
 test('the text comes page by page, also from a copy of some pages, and no line of it passes for a marker', async () => {

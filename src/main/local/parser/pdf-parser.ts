@@ -1,4 +1,9 @@
+import { readFileSync } from 'node:fs';
+import { join } from 'node:path';
+import { Failure } from '#contracts/failures';
 import type { PageAnnotations } from '#core/schemas/annotations';
+import { HiddenPageTimeout } from '../../platform/port.ts';
+import { digest } from '../digest.ts';
 import type { ParserPage, WithParser } from './page.ts';
 import { drawPage } from './pdf-images.ts';
 import { reusingPages } from './reused-page.ts';
@@ -35,9 +40,11 @@ interface OpenPdf {
 
 /**
  * The host never reads a PDF itself: each call has a hidden page do it. A file that can't be opened fails
- * with the code `pdfDamaged`, `pdfWithoutPages` or `pdfNeedsPassword`.
+ * with the code `pdfDamaged`, `pdfWithoutPages` or `pdfNeedsPassword`, one that takes forever with `pdfTooSlow`.
  */
 export interface PdfParser {
+  /** Another one may read what this one can't. */
+  readonly version: string;
   /** A file that `openAsBlob` has opened never fills the host's memory. */
   extractPdf(pdf: Uint8Array | Blob, options: ExtractionOptions): Promise<CoursePdfExtraction>;
   withPdf<Result>(
@@ -47,15 +54,29 @@ export interface PdfParser {
   ): Promise<Result>;
 }
 
-export function pdfParser(withParser: WithParser): PdfParser {
+/** The hidden page's file names each of its scripts with a hash, so it changes with any of them. */
+export const parserVersion = (assetRoot: string) =>
+  digest(readFileSync(join(assetRoot, 'drelo-parser.html')));
+
+export function pdfParser(withParser: WithParser, version: string): PdfParser {
   const withReusedPage = reusingPages(withParser);
-  const pageFor = (pdf: Uint8Array | Blob) =>
-    (pdf instanceof Uint8Array ? pdf.length : pdf.size) > LARGE_FILE_BYTES ? withParser : withReusedPage;
+  async function withPageFor<Result>(
+    pdf: Uint8Array | Blob,
+    signal: AbortSignal,
+    work: (parser: ParserPage) => Promise<Result>,
+  ): Promise<Result> {
+    const size = pdf instanceof Uint8Array ? pdf.length : pdf.size;
+    try {
+      return await (size > LARGE_FILE_BYTES ? withParser : withReusedPage)({ signal }, work);
+    } catch (cause) {
+      throw cause instanceof HiddenPageTimeout ? new Failure('pdfTooSlow', { cause }) : cause;
+    }
+  }
   return {
-    extractPdf: (pdf, options) =>
-      pageFor(pdf)({ signal: options.signal }, (parser) => extract(parser, pdf, options)),
+    version,
+    extractPdf: (pdf, options) => withPageFor(pdf, options.signal, (parser) => extract(parser, pdf, options)),
     withPdf: (bytes, signal, work) =>
-      pageFor(bytes)({ signal }, async (parser) => {
+      withPageFor(bytes, signal, async (parser) => {
         const { pageCount } = await parser.call('openPdf', { address: parser.offer(bytes) });
         return work({
           pageCount,

@@ -1,3 +1,4 @@
+import { HiddenPageTimeout } from '../../platform/port.ts';
 import { LIMIT_MS, type ParserPage, type WithParser } from './page.ts';
 
 /** Long enough for the next file of a course to arrive. */
@@ -51,7 +52,7 @@ export function reusingPages(withParser: WithParser): WithParser {
     signal.throwIfAborted();
     const page = take();
     const cancel = () => page.remove(signal.reason);
-    const timer = setTimeout(() => page.remove(new Error('The hidden page has run out of time.')), limitMs);
+    const timer = setTimeout(() => page.remove(new HiddenPageTimeout()), limitMs);
     signal.addEventListener('abort', cancel);
     try {
       const result = await Promise.race([page.parser.then(work), page.gone]);
