@@ -149,10 +149,25 @@ export const lookupKey = (tool: AssistantToolName, round: Pick<Round, 'facts' | 
 /** Starts another round, with other tools and another query, or with the same ones and a correction. */
 export function resume(
   { plan, tools }: Round,
-  step: { tools?: AssistantToolName[]; query?: string; correction?: string },
+  step: { tools?: AssistantToolName[]; query?: string; correction?: string; reach?: Partial<AssistantPlan> },
 ): Outcome {
   const changes = { tools: step.tools ?? [...tools], fileQuery: step.query || plan.fileQuery, answer: '' };
-  return { next: { plan: { ...plan, ...changes }, feedback: step.correction } };
+  return { next: { plan: { ...plan, ...changes, ...step.reach }, feedback: step.correction } };
+}
+
+/**
+ * What a lookup lacks although it has run can stand only in what it left out: other courses, or days outside its range.
+ * Undefined when it left out nothing.
+ */
+export function widerReach(
+  { selection }: Turn,
+  { plan, courseIds }: Round,
+): Partial<AssistantPlan> | undefined {
+  const all = selection.courses.map(({ id }) => id);
+  const { from, to, exclusiveKind, explicitStatus } = plan.schedule ?? {};
+  const leavesOutCourses = courseIds.length > 0 && courseIds.length < all.length;
+  const isFiltered = Boolean(from || to || exclusiveKind || explicitStatus);
+  return leavesOutCourses || isFiltered ? { courseIds: all, schedule: undefined } : undefined;
 }
 
 /** Turns an answer into a question to the student, whose reply continues the task. */
@@ -169,7 +184,7 @@ export function clarify(
       (!(turn.pending && plan.continueRequest) && plan.clarification?.task) ||
       cutText(turn.question.trim(), 0, 4000),
     missing,
-    courseIds: [...new Set(referenced.length ? referenced : plan.courseIds)].filter((id) =>
+    courseIds: [...new Set(plan.courseIds?.length ? plan.courseIds : referenced)].filter((id) =>
       isSelected(turn, id),
     ),
     coverage: resolvedCoverage(plan),

@@ -1,6 +1,6 @@
 import * as z from 'zod';
 import { Failure } from '#contracts/failures';
-import { recordAnswerInstruction } from '#core/prompts/assistant/answers';
+import { answerFromKnown, recordAnswerInstruction } from '#core/prompts/assistant/answers';
 import { text } from '#messages/text';
 import { SEOUL_TIME_ZONE, seoulIso } from '#shared/seoul';
 import {
@@ -21,6 +21,7 @@ import {
   type Round,
   resume,
   type Turn,
+  widerReach,
 } from '../state.ts';
 import { type Draft, evidenceContext } from './context.ts';
 import { evidenceToolSchema } from './review.ts';
@@ -52,18 +53,11 @@ export async function draftFromRecords(
   round: Round,
 ): Promise<Draft | Outcome> {
   noteToolTime(turn, round);
-  const check = (draft: RecordDraft) => {
-    const freshTools = freshRetrievalTools(turn, round, draft);
-    return freshTools.length ? { draft, freshTools } : { draft, cited: cite(turn, evidence, draft) };
-  };
-  const { draft, freshTools, cited } = await withCitationRepair(
-    (repair) => write(turn, evidence, round, repair),
-    check,
-    turn.signal,
-  );
-  if (!cited) return resume(round, { tools: freshTools, query: draft.query?.trim() });
-
-  if (wantsRetrieval(draft, round)) notePreventedRepeat(turn);
+  const first = await writeChecked(turn, evidence, round);
+  if (first.next) return first.next;
+  if (wantsRetrieval(first.draft, round)) notePreventedRepeat(turn);
+  const { draft, cited } = first.cited ? first : await writeChecked(turn, evidence, round, true);
+  if (!cited) throw new Failure('noFurtherLookup', { locale: turn.locale });
   report(turn, 'validating', checkingReferences);
   const answer = { ...cited, lastSyncedAt: null };
   if (draft.decision === 'answer') return { draft: answer };
@@ -71,7 +65,21 @@ export async function draftFromRecords(
   return { draft: draft.decision === 'clarify' ? clarify(turn, round.plan, open, 'detail') : open };
 }
 
-async function write(turn: Turn, evidence: Evidence, round: Round, citationRepair?: string) {
+/** A draft that is empty, but leads to no further lookup, has nothing cited. */
+function writeChecked(turn: Turn, evidence: Evidence, round: Round, isLast = false) {
+  const check = (draft: RecordDraft) => {
+    const next = isLast ? undefined : furtherLookup(turn, round, draft);
+    return { draft, next, cited: next || !draft.text.trim() ? undefined : cite(turn, evidence, draft) };
+  };
+  return withCitationRepair((repair) => write(turn, evidence, round, { repair, isLast }), check, turn.signal);
+}
+
+async function write(
+  turn: Turn,
+  evidence: Evidence,
+  round: Round,
+  { repair: citationRepair, isLast }: { repair: string | undefined; isLast: boolean },
+) {
   turn.timing.modelCalls++;
   if (citationRepair) report(turn, 'validating', correctingReference);
   const { tools, passages, available, attempted, roundsRemaining } = evidenceContext(turn, evidence, round);
@@ -82,6 +90,7 @@ async function write(turn: Turn, evidence: Evidence, round: Round, citationRepai
     prompt: JSON.stringify({
       citationRepair,
       verificationFeedback: round.feedback,
+      answerNow: isLast ? answerFromKnown : undefined,
       question: turn.question,
       history: turn.history,
       prerequisites: turn.prerequisites,
@@ -91,7 +100,7 @@ async function write(turn: Turn, evidence: Evidence, round: Round, citationRepai
       passages,
       available,
       attempted,
-      roundsRemaining,
+      roundsRemaining: isLast ? 0 : roundsRemaining,
       sourceRegistry: registryEntries(createSourceRegistry(tools)),
       now: seoulIso(),
       timeZone: SEOUL_TIME_ZONE,
@@ -103,14 +112,19 @@ async function write(turn: Turn, evidence: Evidence, round: Round, citationRepai
 const wantsRetrieval = ({ decision, gap }: RecordDraft, round: Round) =>
   decision === 'retrieve' && Boolean(gap?.trim()) && round.number < LAST_ROUND;
 
-function freshRetrievalTools(turn: Turn, round: Round, draft: RecordDraft) {
-  if (!wantsRetrieval(draft, round)) return [];
-  const query = draft.query?.trim() || queryOf(turn, round.plan);
-  return [...new Set(draft.tools)].filter((tool) => !turn.lookups.keys.has(lookupKey(tool, round, query)));
+function furtherLookup(turn: Turn, round: Round, draft: RecordDraft): Outcome | undefined {
+  if (!wantsRetrieval(draft, round)) return undefined;
+  const query = draft.query?.trim();
+  const wanted = [...new Set(draft.tools)];
+  const fresh = wanted.filter(
+    (tool) => !turn.lookups.keys.has(lookupKey(tool, round, query || queryOf(turn, round.plan))),
+  );
+  if (fresh.length) return resume(round, { tools: fresh, query });
+  const reach = wanted.length ? widerReach(turn, round) : undefined;
+  return reach && resume(round, { tools: wanted, query, reach });
 }
 
-function cite({ question, locale }: Turn, { tools, passages }: Evidence, draft: RecordDraft) {
-  if (!draft.text.trim()) throw new Failure('noFurtherLookup', { locale });
+function cite({ question }: Turn, { tools, passages }: Evidence, draft: RecordDraft) {
   const citations = announcementCitations(draft.announcementIds ?? [], tools, draft.text);
   return {
     text: formatAssistantCitations(draft.text, citations, {}, [question, tools, passages]),

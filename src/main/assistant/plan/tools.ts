@@ -43,8 +43,10 @@ export const isCourseSpecific = (plan: AssistantPlan) =>
   Boolean(plan.coverage ?? plan.prior) ||
   ['personal', 'official', 'material', 'discovery'].includes(plan.intent);
 
-/** The courses that the plan names. An empty list means all selected courses. */
-export function selectedCourseIds(plan: AssistantPlan): string[] {
-  const referenced = plan.courseContext.referencedCourseIds;
-  return [...new Set(isCourseSpecific(plan) && referenced.length ? referenced : plan.courseIds)];
-}
+/**
+ * The courses to read. The question may name fewer: whether one exam clashes is told by the others. An empty list means
+ * all selected courses.
+ */
+export const selectedCourseIds = ({ courseIds, courseContext }: AssistantPlan): string[] => [
+  ...new Set(courseIds ?? courseContext.referencedCourseIds),
+];

@@ -1,5 +1,6 @@
 // What becomes of a draft, and how an answer reaches the student.
 
+import { answerFromKnown } from '#core/prompts/assistant/answers';
 import type { AssistantToolName } from '#core/prompts/assistant/tools';
 import { text } from '#messages/text';
 import { type Draft, evidenceContext } from '../answers/context.ts';
@@ -7,7 +8,16 @@ import { type Review, verifyDraft } from '../answers/review.ts';
 import type { AssistantReply } from '../parts.ts';
 import { assistantLimitation, takesQuery, uncitedAssistantLimitation } from '../plan/index.ts';
 import { notePreventedRepeat, report, stream } from '../progress.ts';
-import { clarify, type Evidence, LAST_ROUND, type Outcome, type Round, resume, type Turn } from '../state.ts';
+import {
+  clarify,
+  type Evidence,
+  LAST_ROUND,
+  type Outcome,
+  type Round,
+  resume,
+  type Turn,
+  widerReach,
+} from '../state.ts';
 
 const readingMissing = text(
   'Reading the missing requested material',
@@ -70,7 +80,10 @@ function searchForGap(turn: Turn, evidence: Evidence, round: Round, gap: string)
   });
 }
 
-/** Starts another round only if it has something new: an untried lookup, or the first correction. */
+/**
+ * Starts another round only if it has something new: an untried lookup, or the first correction. Where there is nothing
+ * left to look up, that is to answer from what is known.
+ */
 function tryAgain(turn: Turn, round: Round, review: Review): Outcome | undefined {
   const queryOr = (query?: string) => query?.trim() || turn.question.trim();
   const query = queryOr(review.query);
@@ -78,11 +91,15 @@ function tryAgain(turn: Turn, round: Round, review: Review): Outcome | undefined
     turn.lookups.attempted.some(
       (attempt) => attempt.tools.includes(tool) && (!takesQuery(tool) || queryOr(attempt.query) === query),
     );
-  const tools = review.decision === 'retrieve' ? review.tools.filter((tool) => !wasTried(tool)) : [];
-  const correction = review.decision === 'revise' && !round.feedback ? review.correction?.trim() : undefined;
-  if (round.number === LAST_ROUND || !(tools.length || correction)) return undefined;
+  if (round.number === LAST_ROUND || review.decision === 'clarify') return undefined;
+  const wanted = review.decision === 'retrieve' ? review.tools : [];
+  const tools = wanted.filter((tool) => !wasTried(tool));
+  const reach = wanted.length && !tools.length ? widerReach(turn, round) : undefined;
+  const correction = review.decision === 'revise' ? review.correction?.trim() : answerFromKnown;
+  const isLookup = tools.length > 0 || reach !== undefined;
+  if (!isLookup && (round.feedback || !correction)) return undefined;
   report(turn, 'checking', resolvingGap);
-  return resume(round, correction ? { correction } : { tools, query });
+  return resume(round, isLookup ? { tools: reach ? wanted : tools, query, reach } : { correction });
 }
 
 /** Shows the final answer, and returns what of it is stored. */

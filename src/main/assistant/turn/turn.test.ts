@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, test } from 'vitest';
 import { StructuredOutputError } from '#contracts/model-failures';
 import { seoulDate } from '#shared/seoul';
-import { about, openAssistant, titlesOf } from '../../../../test/open-assistant.ts';
+import { about, type ModelCall, openAssistant, titlesOf } from '../../../../test/open-assistant.ts';
 import { textPdf } from '../../../../test/pdfs/index.ts';
 import { notes } from '../../../../test/pdfs/marks.ts';
 import { generalPlan } from '../../../../test/stand-ins/answers/assistant/plan.ts';
@@ -106,16 +106,62 @@ describe('further rounds', () => {
   const search = (query: string) => ({ decision: 'retrieve', tools: ['search_announcements'], query });
   const lacks = (query: string) => ({ ...search(query), gap: 'the room', text: '' });
 
-  test('fetch what a draft lacks and keep what was found, but there are only three', async () => {
+  test('fetch what a draft lacks and keep what was found; after three, the answer is made from that', async () => {
     const { ask } = chat();
-    reply('records', lacks('room'), lacks('hall'), lacks('building'));
-    await expect(ask(due)).rejects.toThrow('No further source lookup is available');
+    reply('records', lacks('room'), lacks('hall'), lacks('building'), { text: 'It is not said where.' });
+    expect((await ask(due)).text).toBe('It is not said where.');
     expect(callsOf('records').map(({ input }) => [input.roundsRemaining, Object.keys(input.tools)])).toEqual([
       [2, ['read_schedule']],
       [1, ['read_schedule', 'search_announcements']],
       [0, ['read_schedule', 'search_announcements']],
+      [0, ['read_schedule', 'search_announcements']],
     ]);
     expect(student.timing().rounds).toBe(3);
+
+    reply('records', ...Array(4).fill(lacks('again')));
+    await expect(ask(due)).rejects.toThrow('No further source lookup is available');
+  });
+
+  const coursesRead = ({ input }: ModelCall) =>
+    input.tools.read_schedule.courses.map(({ title }: { title: string }) => title);
+  const isMidterm = about('within_scope', signals);
+  const all = ['Signals and Systems', 'Quantum Physics I', '자료구조'];
+
+  test('aren’t needed for what a question leaves unnamed, when the plan says which courses to read', async () => {
+    const { ask } = chat();
+    const clash = 'Does the signals midterm clash with anything?';
+    for (const [plan, read] of [
+      [{ courseIds: [] }, all],
+      [{ courseIds: [signals, quantum] }, all.slice(0, 2)],
+      [{ courseIds: undefined }, all.slice(0, 1)],
+    ]) {
+      reply('plan', { ...isMidterm, intent: 'personal', tools: ['read_schedule'], ...plan });
+      await ask(clash);
+      expect(coursesRead(callsOf('records').at(-1) ?? expect.unreachable())).toEqual(read);
+    }
+  });
+
+  test('read the other courses and days, when the same lookup is asked for again', async () => {
+    const { ask } = chat();
+    const schedule = { from: '2026-01-01', to: '2026-01-02' };
+    const plan = {
+      ...isMidterm,
+      courseIds: [signals],
+      intent: 'personal',
+      tools: ['read_schedule'],
+      schedule,
+    };
+    reply('plan', plan);
+    reply('records', { ...lacks('the other classes'), tools: ['read_schedule'] });
+    await ask('Does the signals midterm clash with anything?');
+    const [first, second] = callsOf('records').map((call) => [
+      coursesRead(call),
+      call.input.tools.read_schedule.requestedRange,
+    ]);
+    expect([first, second]).toEqual([
+      [['Signals and Systems'], schedule],
+      [all, {}],
+    ]);
   });
 
   test('repeat no lookup', async () => {
@@ -130,7 +176,8 @@ describe('further rounds', () => {
     ['one correction', [revise], /Problem set 6/, 2],
     ['a second correction', [revise, revise], notVerified, 2],
     ['a new search', [search('set 6 filters')], /./, 2],
-    ['the same search twice', [search('room'), search('room')], notVerified, 2],
+    ['the same search twice', [search('room'), search('room')], /./, 3],
+    ['the same search for ever', Array(3).fill(search('room')), notVerified, 3],
     ['a third search', [search('room'), search('hall'), search('building')], notVerified, 3],
     ['a question back', [{ decision: 'clarify', clarification: 'Which [1] week?' }], /^Which +week\?$/, 1],
   ])('after a review that asks for %s', async (_, reviews, text, rounds) => {

@@ -79,6 +79,7 @@ function planOne(input: PlannerInput, language: Language): object {
       relation: courses.every(({ inSelectedScope }) => inSelectedScope) ? 'within_scope' : 'outside_scope',
       referencedCourseIds: courses.map(({ id }) => id),
     },
+    courseIds: courses.filter(({ inSelectedScope }) => inSelectedScope).map(({ id }) => id),
     continueRequest: Boolean(input.pendingRequest) && 'coverage' in lookup,
     ...lookup,
   };
