@@ -143,8 +143,8 @@ describe('named files', () => {
     const add = async (title: string, ...lines: string[]) =>
       student.addLecture(await lecture(...lines), { title });
     const old = await add('Handout', 'old');
-    student.parts.database.update('documents', old.id, { updated_at: '2026-03-02T00:00:00.000Z' });
-    await add('Handout', 'new');
+    student.parts.database.update('documents', old.id, { created_at: '2026-03-02T00:00:00.000Z' });
+    const latest = await add('Handout', 'new');
     await add('Book · 1–2', 'one', 'two');
     const second = await add('Book · 3–4', 'three', 'four');
     const { ask } = signals();
@@ -164,7 +164,7 @@ describe('named files', () => {
       coverage: { kind: 'named', titles: ['Handout'], allContents: true },
     });
     expect((await ask('both')).text).toMatch(/old.*new|new.*old/s);
-    student.parts.database.update('documents', old.id, {});
+    student.parts.database.update('documents', old.id, { created_at: latest.created_at });
     planFor({ kind: 'named', titles: ['Handout'], allContents: true });
     expect((await ask('Summarise it')).text).toMatch(/old.*new|new.*old/s);
     planFor({ kind: 'named', titles: ['Book'], allContents: true });

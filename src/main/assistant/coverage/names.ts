@@ -1,6 +1,7 @@
 import { type Locale, text } from '#messages/text';
 import { plainTitle } from '#shared/answer-literals';
 import { normalized } from '#shared/plain-words';
+import { seoulDate } from '#shared/seoul';
 import { type AssistantSource, matchAssistantFiles } from '../sources/index.ts';
 
 const unverified = text(
@@ -63,7 +64,7 @@ export function groupParts(sources: AssistantSource[]): AssistantSource[][] {
 
 /** How a file is offered when the student has to choose. */
 export const datedTitle = (title: string, updatedAt: string, length?: number) =>
-  plainTitle(title).slice(0, length) + (updatedAt ? ` (${updatedAt.slice(0, 10)})` : '');
+  plainTitle(title).slice(0, length) + (updatedAt ? ` (${seoulDate(updatedAt)})` : '');
 
 export function versionLabel([first, second]: AssistantSource[]): string {
   const title = first?.title ?? '';

@@ -31,6 +31,9 @@ const routing = {
     .enum(['none', '', 'course_count', 'course_list', 'course_instructors', 'file_count'])
     .default('none'),
   fileQuery: z.string().max(4000).optional(),
+  addedFiles: z
+    .object({ from: z.string().optional(), to: z.string().optional(), newest: z.int().min(0).optional() })
+    .optional(),
   materialMode: z.enum(materialSearchMode).optional(),
   annotationPages: z.array(z.int().min(1).max(10_000)).max(12).optional(),
   annotationKind: z.enum(annotationKinds).optional(),

@@ -3,7 +3,7 @@ import type { Row } from '#contracts/tables';
 import type { SourceParts } from './parts.ts';
 
 type Courses = { id: string }[];
-type DocumentHeading = Pick<Row<'documents'>, 'id' | 'course_id' | 'title' | 'storage_path' | 'updated_at'>;
+type DocumentHeading = Pick<Row<'documents'>, 'id' | 'course_id' | 'title' | 'storage_path' | 'created_at'>;
 
 export function recordsOfCourses({ store }: Pick<SourceParts, 'store'>, courses: Courses) {
   const courseIds = new Set(courses.map(({ id }) => id));
@@ -12,7 +12,7 @@ export function recordsOfCourses({ store }: Pick<SourceParts, 'store'>, courses:
 
 export function documentsOfCourses({ database }: Pick<SourceParts, 'database'>, courses: Courses) {
   const ids = JSON.stringify(courses.map(({ id }) => id));
-  const select = `SELECT id, course_id, title, storage_path, updated_at FROM documents
+  const select = `SELECT id, course_id, title, storage_path, created_at FROM documents
     WHERE course_id IN (SELECT value FROM json_each(?)) ORDER BY rowid`;
   return database.statement(select).all(ids) as DocumentHeading[];
 }

@@ -217,8 +217,10 @@ async function readLmsFile(
   file: DreloSource,
   reading: Reading,
 ): Promise<AssistantSource> {
-  const path = storedPath(parts, file.versions.at(-1)?.path ?? '');
-  const source = { ...file, id: `local:${file.id}`, url: '', text: '', available: Boolean(path) };
+  const version = file.versions.at(-1);
+  const path = storedPath(parts, version?.path ?? '');
+  const updatedAt = file.fileDate || version?.downloadedAt || '';
+  const source = { ...file, id: `local:${file.id}`, url: '', text: '', updatedAt, available: Boolean(path) };
   if (!path || !reading.wantsText || !plainFileExtension.test(file.title)) return source;
   const bytes = await readFile(path, { signal: reading.signal }).catch(() => undefined);
   if (!bytes) return { ...source, available: false };

@@ -88,11 +88,11 @@ export function fileHints(turn: Turn) {
   const isNarrowed = turn.scope.kind === 'folder' || Boolean(turn.sourceScopes?.length);
   const files = (isNarrowed ? [] : documentsOfCourses(turn.parts, turn.selection.courses))
     .filter(({ title }) => title)
-    .map(({ id, course_id, title, updated_at }) => ({
+    .map(({ id, course_id, title, created_at }) => ({
       id: documentSourceId(id),
       courseId: course_id,
       title,
-      updatedAt: updated_at,
+      updatedAt: created_at,
     }));
   const hints = discoveryHints(files, discoveryQuery(turn), 24, turn.previousSources);
   return {

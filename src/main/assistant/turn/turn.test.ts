@@ -396,6 +396,55 @@ test('a summary takes in what the student wrote on the lecture, and a title may 
   expect((await ask('What did I write there?')).text).toContain('flip, then shift');
 });
 
+describe('a list of files', () => {
+  const found = { ...generalPlan(), intent: 'discovery', tools: ['find_files'], fileQuery: '' };
+  const dayOf = (words: string) => seoulDate(lecture(words).created_at);
+  const [convolution, oscillator] = ['Week 3 - Convolution', 'Week 9 - The harmonic oscillator'];
+
+  test.each<[string, () => object, string[]]>([
+    ['the newest', () => ({ newest: 1 }), [oscillator]],
+    ['those since a day', () => ({ from: dayOf('oscillator') }), [oscillator]],
+    [
+      'those of some days, the newest first',
+      () => ({ from: dayOf('Convolution'), to: dayOf('particle') }),
+      ['Week 4 - The particle in a box', convolution],
+    ],
+    ['none, since no file is that new', () => ({ from: '2999-01-01' }), []],
+  ])('has %s', async (_, addedFiles, titles) => {
+    const { ask } = chat();
+    reply('plan', { ...found, addedFiles: addedFiles() });
+    // A sync, or a mark of the student's, makes no file new.
+    database.update('documents', lecture('Convolution').id, { title: convolution });
+    const answer = await ask('What is new?');
+    expect(titlesOf(answer).map((title = '') => title.replace(/ \([\d-]{10}\)$/, ''))).toEqual(titles);
+    if (!titles.length) expect(answer.text).toMatch(/^No matching physical files/);
+    expect(steps()).toEqual(['plan']);
+  });
+
+  test('is chosen by its dates where no title has the words', async () => {
+    const { ask } = chat();
+    reply('plan', { ...found, fileQuery: '1주차 자료' });
+    await ask('1주차 자료 어디 있어?');
+    expect(callsOf('filesByMeaning')[0]?.input).toMatchObject({
+      termDates: expect.any(Object),
+      catalogue: expect.arrayContaining([
+        expect.objectContaining({ updatedAt: lecture('Convolution').created_at }),
+      ]),
+    });
+  });
+
+  test('gives the answer to a question about the files', async () => {
+    const { ask } = chat();
+    reply('plan', { ...found, ...about('within_scope'), intent: 'personal', evidence: 'file' });
+    reply('records', { text: 'Quantum Physics I.' });
+    expect((await ask('Which course has most?')).text).toBe('Quantum Physics I.');
+    expect(callsOf('records')[0]?.input.tools.find_files.ofCourses).toContainEqual({
+      title: 'Quantum Physics I',
+      matches: 3,
+    });
+  });
+});
+
 test('a number in the title of a found file isn’t taken for a source', async () => {
   student.addLecture(await textPdf({ lines: ['a'] }), { title: 'Handout [2]' });
   const found = { ...generalPlan(), tools: ['find_files'], fileQuery: 'handout' };
