@@ -90,6 +90,10 @@ export interface DreloCourse extends StoredFailure {
   readAt?: string;
 }
 
+/** Only what the site holds and the student has unticked. A class of their own stays until they remove it. */
+export const isArchived = (siteCourses: readonly DreloCourse[], courseId: string) =>
+  siteCourses.some(({ id, selected }) => id === courseId && !selected);
+
 export interface AssignmentSubmission {
   status: 'excused' | 'submitted' | 'graded' | 'missing' | 'not_required' | 'unsubmitted' | 'unknown';
   submittedAt: string | null;

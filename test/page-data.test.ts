@@ -191,4 +191,11 @@ test('a class that was added for the winter hides none of what the site lists', 
   const optics = { id: add(2026, 'fall', 'Optics').id, selected: true };
   const list = await loadTermsWithCourses({ force: true });
   expect(defaultTermId(list, [optics as never], new Date('2027-01-10'))).toBe('2026-fall');
+
+  // Theirs stays in the library, whatever the site holds; what the site holds, only while it is ticked.
+  const shown = (term: string, selected: boolean) =>
+    resolveSelectedTerm(list, [{ ...optics, selected } as never], { term }, null).allowedCourseIds.length;
+  expect([shown('2027-winter', false), shown('2026-fall', true), shown('2026-fall', false)]).toEqual([
+    1, 1, 0,
+  ]);
 });

@@ -2,7 +2,7 @@ import { text } from '#messages/text';
 import { readLastDocument } from '../data/recent-files.ts';
 import { CourseList } from './CourseList.tsx';
 import type { CourseViewProps } from './course-data.ts';
-import { ALL_TERMS, syncedCourses, type TermCourseRecord } from './course-records.ts';
+import { ALL_TERMS, activeCourses, type TermCourseRecord } from './course-records.ts';
 import styles from './dashboard.module.css';
 import { selectDashboardItems } from './dashboard-items.ts';
 import { ContinueStudying, RecentFiles } from './documents.tsx';
@@ -22,7 +22,7 @@ export function CourseDashboard({ data, courses, courseId, now }: CourseViewProp
   const last = items.documents.find(({ id }) => id === lastId);
   const courseTitleOf = (id: string | null) =>
     courseId ? undefined : courses.find((course) => course.id === id)?.title;
-  const syncedIds = idsOf(syncedCourses(data.records, ALL_TERMS));
+  const activeIds = idsOf(activeCourses(data.records, ALL_TERMS));
   const list = { items, courseId, courseTitleOf, linkTo: (id: string) => sourceLink(data, id, courseId) };
   return (
     <div className={styles.dashboard}>
@@ -30,7 +30,7 @@ export function CourseDashboard({ data, courses, courseId, now }: CourseViewProp
         <div className={styles.columns}>
           {last && <ContinueStudying file={last} courseTitle={courseTitleOf(last.courseId)} />}
           {!courseId && (
-            <NowNextClassCard courseIds={syncedIds} terms={data.terms} events={events} now={now} />
+            <NowNextClassCard courseIds={activeIds} terms={data.terms} events={events} now={now} />
           )}
         </div>
       )}

@@ -13,7 +13,7 @@ import { CourseNotices } from './CourseNotices.tsx';
 import { CourseView, type View } from './CourseView.tsx';
 import { AppleCalendarDialog } from './calendar/AppleCalendarDialog.tsx';
 import { type CourseData, useCourseData } from './course-data.ts';
-import { ALL_TERMS, archivedCourses, syncedCourses } from './course-records.ts';
+import { ALL_TERMS, activeCourses, archivedCourses } from './course-records.ts';
 import { TermMenu } from './TermMenu.tsx';
 
 const headings = {
@@ -43,7 +43,7 @@ function NoCourses() {
 function TermBody(props: { data: CourseData; termId: string; view: HomeView; now: Date }) {
   const { data, termId, view, now } = props;
   if (view === 'archived') return <ArchivedCourses courses={archivedCourses(data.records, termId)} />;
-  const courses = syncedCourses(data.records, termId);
+  const courses = activeCourses(data.records, termId);
   if (courses.length === 0) return <NoCourses />;
   return <CourseView key={termId} view={view} data={data} courses={courses} now={now} />;
 }

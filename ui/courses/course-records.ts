@@ -1,4 +1,4 @@
-import type { DreloCourse } from '#contracts/drelo';
+import { type DreloCourse, isArchived } from '#contracts/drelo';
 import type { TermCourse, TermWithCourses } from '../data/terms.ts';
 
 export const ALL_TERMS = 'all';
@@ -7,8 +7,7 @@ export interface TermCourseRecord extends TermCourse {
   termId: string;
   /** The term's label. */
   term: string;
-  /** False for a course that was added by hand. */
-  isSynced: boolean;
+  isArchived: boolean;
 }
 
 /** The courses of every term, in the order of the terms. */
@@ -18,17 +17,17 @@ export function termCourseRecords(
 ): TermCourseRecord[] {
   return terms.flatMap((term) =>
     term.courses.map((course) => {
-      const { title = course.title, selected = false } =
-        dreloCourses.find(({ id }) => id === course.id) ?? {};
-      return { ...course, title, termId: term.id, term: term.label, isSynced: selected };
+      const { title = course.title } = dreloCourses.find(({ id }) => id === course.id) ?? {};
+      const archived = isArchived(dreloCourses, course.id);
+      return { ...course, title, termId: term.id, term: term.label, isArchived: archived };
     }),
   );
 }
 
 const inTerm = (course: TermCourseRecord, termId: string) => termId === ALL_TERMS || course.termId === termId;
 
-export const syncedCourses = (records: readonly TermCourseRecord[], termId: string) =>
-  records.filter((course) => course.isSynced && inTerm(course, termId));
+export const activeCourses = (records: readonly TermCourseRecord[], termId: string) =>
+  records.filter((course) => !course.isArchived && inTerm(course, termId));
 
 export const archivedCourses = (records: readonly TermCourseRecord[], termId: string) =>
-  records.filter((course) => !course.isSynced && inTerm(course, termId));
+  records.filter((course) => course.isArchived && inTerm(course, termId));

@@ -1,4 +1,5 @@
 // What more than one view of the courses says.
+import type { DreloCourse } from '#contracts/drelo';
 import { text } from '#messages/text';
 
 export const needsReview = text('Needs review', '확인 필요');
@@ -15,4 +16,7 @@ const removesSyncedCourse = text(
 );
 
 /** What ends with a course that the student removes, in the timetable or in the library. */
-export const endsWithCourse = (isSynced: boolean) => (isSynced ? removesSyncedCourse() : removesCourse());
+export const endsWithCourse = (siteCourses: readonly DreloCourse[], courseId: string) =>
+  siteCourses.some(({ id, selected }) => id === courseId && selected)
+    ? removesSyncedCourse()
+    : removesCourse();

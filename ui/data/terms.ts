@@ -1,4 +1,4 @@
-import type { DreloCourse } from '#contracts/drelo';
+import { type DreloCourse, isArchived } from '#contracts/drelo';
 import { dataOf } from '#contracts/local-client';
 import type { Row } from '#contracts/tables';
 import { type Semester, SemesterSchema } from '#core/schemas/terms';
@@ -109,7 +109,7 @@ export function defaultTermId(
   return list.find(({ courses }) => courses.some(isSynced))?.id ?? currentId;
 }
 
-/** The term that an address means, and those of its courses that the student syncs. */
+/** The term that an address means, and its courses without the archived ones. */
 export function resolveSelectedTerm(
   list: readonly TermWithCourses[],
   dreloCourses: readonly DreloCourse[],
@@ -125,9 +125,8 @@ export function resolveSelectedTerm(
     // A term without courses is none that the student would come back to.
     list.find(({ id, courses }) => id === remembered && courses.length > 0);
   const termId = named?.id ?? defaultTermId(list, dreloCourses, now);
-  const term = list.find(({ id }) => id === termId);
-  const allowed = dreloCourses.filter(({ id, selected }) => selected && holds(term, id));
-  return { termId, allowedCourseIds: allowed.map(({ id }) => id) };
+  const ids = list.find(({ id }) => id === termId)?.courses.map(({ id }) => id) ?? [];
+  return { termId, allowedCourseIds: ids.filter((id) => !isArchived(dreloCourses, id)) };
 }
 export const findCourse = (list: readonly TermWithCourses[], courseId: string | null | undefined) =>
   list.flatMap((term) => term.courses).find(({ id }) => id === courseId);

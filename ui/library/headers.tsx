@@ -106,10 +106,9 @@ export function CourseHeader(props: CourseHeaderProps) {
   const count = courseDocumentCount(view, courseId);
   const documents = view.library.documents.filter((doc) => doc.courseId === courseId);
   const createExam = () => props.onCreateExam({ documents, contextTitle: view.course?.title });
-  const isSynced = view.library.dreloCourses.some(({ id, selected }) => id === courseId && selected);
   const deletion: Deletion = {
     title: m.library_delete_course(),
-    description: `${m.library_confirm_delete_course({ title })} ${endsWithCourse(isSynced)}`,
+    description: `${m.library_confirm_delete_course({ title })} ${endsWithCourse(view.library.dreloCourses, courseId)}`,
     run: async () => (await deleteOpenCourse(courseId)) && navigate(linkTo(LIBRARY_ROOT, view)),
   };
   const actions = (

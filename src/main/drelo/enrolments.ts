@@ -20,7 +20,7 @@ const NOT_ENROLLED = toStored(new Failure('courseNotEnrolled'));
 /** A course of another institution may have an id that can't be asked for. It mustn't cost the others. */
 export const listEnrolments = (client: DreloClient) => client.list(ENROLMENT_LIST);
 
-/** New courses arrive unselected; selected ones that the site no longer lists are unselected. */
+/** New courses arrive unselected, but for those that the student has added; selected ones that the site no longer lists are unselected. */
 export function registerCourses(store: DreloStore, enrolments: RemoteItem[], origin: string): void {
   store.database.transaction(() => {
     for (const remote of enrolments) registerCourse(store, remote, origin);
@@ -116,7 +116,7 @@ function registerCourse(store: DreloStore, remote: RemoteItem, origin: string): 
     remoteId: remote.id,
     title,
     term: termName || `${semester.year} ${semester.semester}`,
-    selected: false,
+    selected: madeByStudent !== undefined, // otherwise a class that they follow would be archived
     lastSyncedAt: null,
     ...toStored(),
   };

@@ -1,6 +1,12 @@
 import { randomUUID } from 'node:crypto';
 import * as z from 'zod/mini';
-import { type DreloCourse, type DreloEvent, type DreloSource, documentIdsOf } from '#contracts/drelo';
+import {
+  type DreloCourse,
+  type DreloEvent,
+  type DreloSource,
+  documentIdsOf,
+  isArchived,
+} from '#contracts/drelo';
 import { Failure } from '#contracts/failures';
 import { storedJson } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
@@ -40,11 +46,11 @@ export class DreloStore {
     return this.#records('SELECT data FROM drelo_courses ORDER BY rowid');
   }
 
-  /** All courses of the library but the archived ones, which are the site's that aren't selected. */
+  /** All courses of the library but the archived ones. */
   activeCourseIds(): string[] {
-    const archived = this.courses().filter(({ selected }) => !selected);
+    const siteCourses = this.courses();
     const ids = this.database.rows('courses').map(({ id }) => id);
-    return ids.filter((id) => !archived.some((course) => course.id === id));
+    return ids.filter((id) => !isArchived(siteCourses, id));
   }
 
   saveCourse(course: DreloCourse): void {

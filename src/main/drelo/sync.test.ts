@@ -186,6 +186,19 @@ test('a course that the site no longer lists is unselected with its materials ke
   expect((await student.pass()).courses[0]).toMatchObject({ selected: true, error: null });
 });
 
+test('a class that the student has added stays one of theirs once the site lists it', async () => {
+  await using student = await openSync();
+  const { database, sync } = student;
+  await sync.connect(TOKEN);
+  const [listed] = sync.snapshot().courses;
+  const { term_id = '' } = database.find('courses', listed?.id ?? '') ?? {};
+  const own = database.mutate('courses', { user_id: database.userId, term_id, title: 'Choir' });
+  Object.assign(student.outside.lms.courses[1]?.record ?? {}, { id: 999, name: 'Choir' });
+  const { courses } = await student.pass();
+  expect(courses.filter(({ selected }) => selected)).toMatchObject([{ id: own.id, title: 'Choir' }]);
+  expect(database.rows('courses', "WHERE title = 'Choir'")).toHaveLength(1);
+});
+
 test('a course that the site renames has the new name everywhere, unless the student has given it one', async () => {
   await using student = await openSync();
   const [renamed, own] = (await student.enrol(2)).courses;

@@ -1,16 +1,11 @@
 import { type KeyboardEvent, useState } from 'react';
 import { Field } from '../../kit/Field.tsx';
-
-/** Reads 9, 930, 9:30 and 09.30. */
-function readTime(words: string): string | undefined {
-  const [, hour, minute = '00'] = /^(\d\d?)(?:\D?(\d\d))?$/.exec(words.trim()) ?? [];
-  return Number(hour) < 24 && Number(minute) < 60 ? `${hour?.padStart(2, '0')}:${minute}` : undefined;
-}
+import { readTime } from './read-time.ts';
 
 interface TimeFieldProps {
   'aria-label': string;
   'aria-invalid'?: boolean;
-  /** HH:MM */
+  /** HH:MM, or the student's words where they are no time. */
   value: string;
   onValueChange: (time: string) => void;
 }
@@ -20,12 +15,9 @@ export function TimeField({ value, onValueChange, ...label }: TimeFieldProps) {
   const [typed, setTyped] = useState<string>();
   function type(words: string) {
     setTyped(words);
-    if (words.length === 'HH:MM'.length) accept(words);
+    if (/^\d\d:\d\d$/.test(words)) accept(words);
   }
-  function accept(words: string) {
-    const time = readTime(words);
-    if (time) onValueChange(time);
-  }
+  const accept = (words: string) => onValueChange(readTime(words) ?? words);
   function finish() {
     if (typed) accept(typed);
     setTyped(undefined);
