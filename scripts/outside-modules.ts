@@ -4,7 +4,7 @@
  */
 export const outsideModules = {
   host: ['better-sqlite3', 'ws', 'undici'],
-  threads: ['@cantoo/pdf-lib', '@embedpdf/pdfium'],
+  threads: ['@cantoo/pdf-lib', '@embedpdf/pdfium', 'better-sqlite3'],
   /** Asked for by name while the program runs, which no bundler sees. */
   atNeed: ['@napi-rs/keyring', 'bufferutil'],
 };

@@ -4,9 +4,10 @@ import { expect, test } from 'vitest';
 import { markdownUrls } from '#core/markdown-urls';
 import { parseKoreanClockMeetings } from '#core/schemas/meetings';
 import { questionSetSchema } from '#core/schemas/question-sets';
+import { answerUrls } from '#shared/answer-urls';
 import { hasBrokenFormula, withBackslashes } from '#shared/formulas';
 import { isRightFillIn } from '#shared/grading';
-import { answerUrls, urlsStandIn, withoutUnknownLinks } from '#shared/known-links';
+import { urlsStandIn } from '#shared/known-links';
 import { blankCode } from '#shared/markdown-code';
 import { normalized, withPlainSigns } from '#shared/plain-words';
 import { splitField } from '#shared/rich-content';
@@ -114,7 +115,6 @@ const readers: Record<string, (text: string) => unknown> = {
   joinAssistantAnswers: (text) => joinAssistantAnswers([answer(text), answer(text)]),
   responseLocale: (text) => responseLocale(text, 'en'),
   singleReferences,
-  withoutUnknownLinks: (text) => withoutUnknownLinks(`${text} [a](https://a.example)`, [text]),
   urlsStandIn: (text) => urlsStandIn(['https://a.example'], [text]),
   filesNamed: (text) => filesNamed(text, [source(`${text}a`)]),
   partPages: (text) => partPages(source(text)),

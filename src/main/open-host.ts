@@ -32,6 +32,9 @@ import { DesktopUpdates, UpdateRestart, updateWork } from './updates/index.ts';
 import { warmLecture } from './warm/lecture.ts';
 import { warmTextIndex } from './warm/text-index.ts';
 
+/** After each notice, every text is searched for the addresses that weren't known. */
+const TEXTS_EVERY_MS = 5000;
+
 /** Opens what the student has stored, and settles what the last run left unfinished. */
 function openStorage(desktop: Desktop, userData: string) {
   const database = new LocalDatabase(userData);
@@ -71,7 +74,8 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
   desktop.onQuit(() => office.close());
 
   const store = new DreloStore(database);
-  const textIndex = new TextIndex({ database, files, store, parser });
+  const tellOfText = throttle(() => window.send('local:text-read'), TEXTS_EVERY_MS);
+  const textIndex = new TextIndex({ database, files, store, parser, onRead: tellOfText });
   desktop.onQuit(() => textIndex.close());
   const scheduleAssistantIndex = warmTextIndex({
     textIndex,
@@ -101,6 +105,7 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
     fetch,
     changed() {
       scheduleAssistantIndex();
+      tellOfText();
       if (!sync.syncing) mac.refresh();
       // A notice that waited for the first page would only make that load everything twice.
       if (window.hasPage) tellPage();

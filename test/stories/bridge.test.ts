@@ -43,6 +43,7 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
   'auth:connect': [[`mivex.connect(${account})`, connected]],
   'auth:cancel': [['mivex.cancelConnect()', undefined]],
   'auth:models': [['mivex.models()', expect.arrayContaining([holding({ id: expect.any(String) })])]],
+  'local:known-links': [[`mivexLocal.knownLinks(['https://evil.example'])`, {}]],
   'local:model': [['mivexLocal.getModel()', null]],
   'local:set-model': [
     [`mivexLocal.setModel('none')`, refused('Choose an available model for the current account.')],

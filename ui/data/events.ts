@@ -14,6 +14,7 @@ interface WindowEvents {
   'desktop:chatgpt-settings': [];
   'desktop:ask-course': [asked: { id: string; question: string }];
   'desktop:conversations-changed': [];
+  'desktop:text-read': [];
   'desktop:study-tab': [tab: StudyTab];
   'desktop:reveal-pdf': [];
   'desktop:pdf-find': [action: 'find' | 'find-next' | 'find-previous'];

@@ -19,8 +19,8 @@ export function scheduleSync(
   start();
 }
 
-/** Each notice makes the page reload its courses: the first goes at once, those close behind it as one. */
-export function throttle(notify: () => void): () => void {
+/** Each notice makes the page load something anew: the first goes at once, those close behind it as one. */
+export function throttle(notify: () => void, everyMs = NOTICE_EVERY_MS): () => void {
   let isWaiting = false;
   let hasMore = false;
   return function changed() {
@@ -31,6 +31,6 @@ export function throttle(notify: () => void): () => void {
     setTimeout(() => {
       isWaiting = false;
       if (hasMore) changed();
-    }, NOTICE_EVERY_MS).unref();
+    }, everyMs).unref();
   };
 }

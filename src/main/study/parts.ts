@@ -12,6 +12,5 @@ export interface StudyParts {
   textIndex: {
     /** The words of a converted deck, whose pages are pictures. Empty for any other document. */
     deckWords(document: Pick<Row<'documents'>, 'id' | 'page_count'>): PageText[];
-    read(document: Row<'documents'>, signal: AbortSignal): Promise<{ text: string }>;
   };
 }

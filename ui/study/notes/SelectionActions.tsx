@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useState } from 'react';
 import * as m from '#messages';
 import { text } from '#messages/text';
+import { quotedPassage } from '#shared/passages';
 import { Button } from '../../kit/Button.tsx';
 import { FloatingBar } from '../../kit/FloatingBar.tsx';
 import { selectedText } from '../../markdown/index.ts';
@@ -17,16 +18,13 @@ const actions = [
   {
     label: m.study_notes_explain_more,
     prompt: text(
-      'Explain this part of the summary in more detail:\n\n“{passage}”',
-      '요약의 이 부분을 더 자세히 설명해 주세요.\n\n“{passage}”',
+      'Explain this part of the summary in more detail:',
+      '요약의 이 부분을 더 자세히 설명해 주세요.',
     ),
   },
   {
     label: m.study_notes_key_idea,
-    prompt: text(
-      'What’s the key idea of this part of the summary?\n\n“{passage}”',
-      '요약의 이 부분에서 핵심이 뭔가요?\n\n“{passage}”',
-    ),
+    prompt: text('What’s the key idea of this part of the summary?', '요약의 이 부분에서 핵심이 뭔가요?'),
   },
 ];
 
@@ -117,7 +115,7 @@ export function SelectionActions({ container, notes, onAskTutor }: SelectionActi
             key={label()}
             variant="ghost"
             size="sm"
-            onClick={() => ask(prompt({ passage: selected.passage }))}
+            onClick={() => ask(prompt() + quotedPassage(selected.passage))}
           >
             {label()}
           </Button>

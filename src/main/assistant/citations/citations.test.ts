@@ -101,13 +101,8 @@ describe('an answer as it is shown', () => {
   });
 
   test('a Korean ending is no part of the address before it', () => {
-    const shown = formatAssistantCitations(
-      'https://lab.example/1에서는 www.judge.example입니다.',
-      [],
-      {},
-      supplied,
-    );
-    expect(shown).toBe('https://lab.example/1 에서는 www.judge.example 입니다.');
+    const answer = 'https://lab.example/1에서는 www.judge.example입니다.';
+    expect(formatAssistantCitations(answer, [], {}, supplied)).toBe(answer);
   });
 
   test('joined answers count on, outside code and formulas', () => {
@@ -214,7 +209,7 @@ test.each(['Week 9', 'signals and systems', '자료구조', '3'])(
 test('a mail address with a Korean ending behind it is the one of the evidence', () => {
   const supplied = ['조교: feld@tarvel.example로 연락'];
   const answer = 'feld@tarvel.example이에요. feld@tarvel.example로 보내세요.';
-  expect(formatAssistantCitations(answer, [], {}, supplied)).toContain('feld@tarvel.example 이에요');
+  expect(formatAssistantCitations(answer, [], {}, supplied)).toBe(answer);
   expect(() => formatAssistantCitations('reed@tarvel.example이에요', [], {}, supplied)).toThrow(
     'question: mailto:reed@tarvel.example',
   );

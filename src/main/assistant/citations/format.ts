@@ -1,8 +1,9 @@
 // A model names its evidence in typed references. Only this file turns them into numbers and page links.
 import type { AssistantAnswerRecord, AssistantCitation } from '#contracts/assistant';
 import { outsideLiterals, replaceLiterals } from '#shared/answer-literals';
+import { answerUrls } from '#shared/answer-urls';
 import { withBackslashes } from '#shared/formulas';
-import { answerUrls, unknownUrls, withSpacedEndings } from '#shared/known-links';
+import { unknownUrls } from '#shared/known-links';
 import { CitationValidationError, outsideEvidence } from './error.ts';
 
 /** What the typed references of an answer may name. */
@@ -69,7 +70,7 @@ export function formatAssistantCitations(
       refuse('Use typed evidence, record or page references instead of numbered or generated links.');
     }
     // A short word in parentheses is no target of a link, as in "[Cu(NH3)4](OH)2".
-    const plain = withSpacedEndings(prose).replace(/\]\((?=[\p{L}\p{N}]{1,12}\))/gu, ']&#40;');
+    const plain = prose.replace(/\]\((?=[\p{L}\p{N}]{1,12}\))/gu, ']&#40;');
     const references = numberReferences(plain, citations, bindings ?? {});
     const numbered = numberSourceLinks(references, citations);
     checkDisplayMarkup(numbered, citations.length);

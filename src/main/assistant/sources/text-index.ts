@@ -50,6 +50,8 @@ interface TextIndexParts {
   files: LocalFiles;
   store: Pick<DreloStore, 'sources'>;
   parser: Pick<PdfParser, 'extractPdf' | 'version'>;
+  /** Called after a file's text has been stored. */
+  onRead?(): void;
 }
 
 /** The text of the library's PDFs. Each is parsed once, and again only when its file was replaced. */
@@ -157,6 +159,7 @@ export class TextIndex {
     const { text: printed, pages } = await extraction.finally(checkUnchanged);
     const text = slideText(this.#parts, document.id, pages) ?? printed;
     database.setPreference(entryKey(document.id), JSON.stringify({ version: VERSION, stamp, text, pages }));
+    this.#parts.onRead?.();
     return { text, pages };
   }
 }

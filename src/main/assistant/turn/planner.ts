@@ -1,5 +1,6 @@
 import { plannerInstruction } from '#core/prompts/assistant/planner';
-import { answerUrls, urlsStandIn } from '#shared/known-links';
+import { answerUrls } from '#shared/answer-urls';
+import { urlsStandIn } from '#shared/known-links';
 import { seoulIso } from '#shared/seoul';
 import { partialJsonString, structuredJsonHeader } from '../../model/index.ts';
 import { generalAnswerPreview } from '../citations/index.ts';

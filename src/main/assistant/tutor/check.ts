@@ -1,5 +1,5 @@
 import type { AssistantAnswerRecord } from '#contracts/assistant';
-import { answerUrls } from '#shared/known-links';
+import { answerUrls } from '#shared/answer-urls';
 import { verifyDraft } from '../answers/review.ts';
 import { CitationValidationError, citationMarker } from '../citations/index.ts';
 import { tutorAnswer } from './citations.ts';

@@ -26,7 +26,6 @@ interface ExamFile {
 interface ExamMaterial {
   lectures: ExamFile[];
   papers: ExamFile[];
-  readTexts(): Promise<string[]>;
 }
 
 export class ExamTooLargeError extends Error {}
@@ -80,7 +79,6 @@ export async function writeExam(
       prompt: batches.length > 1 ? `${prompt}\n${examSectionInstruction}` : prompt,
       lectures: await read(files, sources),
       papers,
-      readTexts: material.readTexts,
       sourcePageCounts: sources.map(({ pageCount }) => pageCount),
     });
     for (const question of set.questions) {

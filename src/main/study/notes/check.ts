@@ -6,8 +6,6 @@ import type { UpdatedSections } from './evidence.ts';
 export interface WrittenNotes {
   text: string;
   inventory: PageInventoryEntry[];
-  /** All that the model was given as text. */
-  supplied: unknown;
 }
 
 /** Parsing long notes would hold up the student's saves for half a second, and a text of stray marks for far longer. */

@@ -89,8 +89,7 @@ async function streamStudyNotesFromPdf(
   const messages = buildPdfStudyNotesMessages(prompt + studyNotesEvidencePrompt(inventory), pdf, annotated);
   const providerOptions = { openai: { reasoningEffort: 'high' } };
   const { text, ...call } = await writeText(model, { messages, providerOptions }, writing);
-  const supplied = [pageTexts, input.typedNotes, document.course_context];
-  return { content: await checkNotes({ text, inventory, supplied }, writing.signal), ...call };
+  return { content: await checkNotes({ text, inventory }, writing.signal), ...call };
 }
 
 function buildPdfStudyNotesMessages(

@@ -6,7 +6,7 @@ import { currentLanguage } from '../../local/request-context.ts';
 import type { StudyParts } from '../parts.ts';
 import { replaceFlashcardDeckCards } from '../procedures.ts';
 import { reportFailure } from '../replies.ts';
-import { assertOrderedLecturePaths, downloadSlideImages, lectureTexts } from '../sources.ts';
+import { assertOrderedLecturePaths, downloadSlideImages } from '../sources.ts';
 import { recordLlmUsage } from '../usage.ts';
 import { generateFlashcardSet } from './model-calls.ts';
 
@@ -48,7 +48,6 @@ export async function generateFlashcards(parts: StudyParts, request: FlashcardDe
       }),
       images: await downloadSlideImages(files, documentId, imagePaths),
       words: parts.textIndex.deckWords(document),
-      readTexts: () => lectureTexts(parts, [document]),
       count: targetCount,
     });
     return storeDeck(parts, request, deck);

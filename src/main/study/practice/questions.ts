@@ -5,7 +5,7 @@ import * as m from '#messages';
 import { currentLanguage } from '../../local/request-context.ts';
 import type { StudyParts } from '../parts.ts';
 import { reportFailure } from '../replies.ts';
-import { assertOrderedLecturePaths, downloadSlideImages, lectureTexts } from '../sources.ts';
+import { assertOrderedLecturePaths, downloadSlideImages } from '../sources.ts';
 import { recordLlmUsage } from '../usage.ts';
 import { generatePracticeQuestions } from './model-calls.ts';
 
@@ -66,7 +66,6 @@ export async function generateQuestions(
       prompt: promptFor(request),
       images: await downloadSlideImages(files, documentId, imagePaths),
       words: parts.textIndex.deckWords(document),
-      readTexts: () => lectureTexts(parts, [document]),
       paperImages: await downloadSlideImages(files, documentId, paperImagePaths),
       count,
       questionTypes,
