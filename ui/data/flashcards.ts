@@ -1,5 +1,6 @@
 import { dataOf } from '#contracts/local-client';
 import type { Row } from '#contracts/tables';
+import { withPlainAddresses } from '#shared/plain-addresses';
 import { localClient } from './client.ts';
 
 export interface FlashcardContent {
@@ -37,9 +38,9 @@ const cardOf = (row: Row<'flashcards'>): Flashcard => ({
   id: row.id,
   deckId: row.deck_id,
   deckTitle: row.deck_title,
-  front: row.front,
-  back: row.back,
-  hint: row.hint,
+  front: withPlainAddresses(row.front),
+  back: withPlainAddresses(row.back),
+  hint: row.hint && withPlainAddresses(row.hint),
   topic: row.topic,
   sourcePage: row.source_page,
   position: row.position,

@@ -73,11 +73,8 @@ function backslash(state: StateInline, silent: boolean): boolean {
   const isPattern = src.length < 200 && (pattern.test(src) || !/[\p{L}\s]/u.test(src.trim()));
   const escaped = isPattern ? /^\\[^$]/ : /^\\(?:[.?/,:;]|\\(?![*_`[\]$<&\\]))/;
   const [found] = escaped.exec(src.slice(pos, pos + 3)) ?? [];
-  // "1945\\. 8." begins no list, and "https:\\/\\/" or "www\\." no link.
-  const isUseful =
-    /(?:\bwww|:(?:\\\/)?)$/i.test(src.slice(Math.max(0, pos - 12), pos)) ||
-    /^\d\\\.(?:\s|$)/.test(src.slice(pos - 1, pos + 3));
-  if (!found || (isUseful && /^\\[./]$/.test(found))) return false;
+  // "1945\\. 8." begins no list.
+  if (!found || /^\d\\\.(?:\s|$)/.test(src.slice(pos - 1, pos + 3))) return false;
   if (!silent) state.pending += found;
   state.pos += found.length;
   return true;
