@@ -3,10 +3,13 @@ import { randomUUID } from 'node:crypto';
 import { mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
+import { monitorEventLoopDelay } from 'node:perf_hooks';
 import { Conversations } from '../src/main/assistant/conversations.ts';
 import { localAssistantSources, retrieve, TextIndex } from '../src/main/assistant/sources/index.ts';
+import { TutorHistory } from '../src/main/assistant/tutor/history.ts';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import { LocalFiles } from '../src/main/local/files.ts';
+import { findKnownLinks } from '../src/main/local/known-links.ts';
 import { openSources } from '../test/open-sources.ts';
 import { semesterFolder } from '../test/stand-ins/semester.ts';
 import { median, printFigure } from './figure.ts';
@@ -69,6 +72,18 @@ for (let turn = 0; turn < 1500; turn++) {
 await measure('searching 1,500 turns with five sources each', 75, () =>
   conversations.list(undefined, 'Nyquist rate'),
 );
+
+// All of them unknown, so that every text is read.
+const links = Array.from({ length: 500 }, (_, index) => `https://site${index}.example/page`);
+const blocks = monitorEventLoopDelay({ resolution: 1 });
+new TutorHistory(database);
+blocks.enable();
+const start = performance.now();
+await findKnownLinks(database, links);
+const value = performance.now() - start;
+blocks.disable();
+printFigure({ name: 'judging 500 links of a text', value, limit: 3000, unit: 'ms' });
+printFigure({ name: 'the host’s longest block meanwhile', value: blocks.max / 1e6, limit: 50, unit: 'ms' });
 
 database.close();
 rmSync(userData, { recursive: true });
