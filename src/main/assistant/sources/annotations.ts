@@ -33,19 +33,33 @@ function ofKind({ texts, highlights, strokes }: PageAnnotations, kind: MarksWant
   };
 }
 
+const isMarked = ({ texts, highlights, strokes }: PageAnnotations) =>
+  texts.length > 0 || highlights.length > 0 || strokes.length > 0;
+
+/** Null for a damaged record. */
+function storedMarks({ database }: SourceParts, documentId = '', pageNo: number): PageAnnotations | null {
+  const [row] = database.rows('annotations', 'WHERE document_id = ? AND page_no = ?', [documentId, pageNo]);
+  return AnnotationSchema.safeParse({ ...row, documentId, pageNo }).data ?? null;
+}
+
+/** What the student has put on a page. Undefined if that is nothing, or can't be read. */
+export function marksOnPage(parts: SourceParts, documentId: string, page: number) {
+  const marks = storedMarks(parts, documentId, page);
+  return marks && isMarked(marks) ? marks : undefined;
+}
+
 /** The pages that have such marks, in order, one at a time: handwriting is slow to check. Null for a damaged one. */
-function* markedPages({ database }: SourceParts, source: AssistantSource, { pages, kind }: MarksWanted) {
+function* markedPages(parts: SourceParts, source: AssistantSource, { pages, kind }: MarksWanted) {
   const documentId = documentIdOf(source);
-  const rows = database
+  const rows = parts.database
     .statement('SELECT page_no FROM annotations WHERE document_id = ? AND page_no > 0 ORDER BY page_no')
     .all(documentId ?? '');
   for (const pageNo of rows.map(({ page_no }) => Number(page_no))) {
     if ((pages?.length && !pages.includes(pageNo)) || pageNo > (source.pageCount ?? pageNo)) continue;
-    const [row] = database.rows('annotations', 'WHERE document_id = ? AND page_no = ?', [documentId, pageNo]);
-    const stored = AnnotationSchema.safeParse({ ...row, documentId, pageNo }).data;
+    const stored = storedMarks(parts, documentId, pageNo);
     const marks = stored && ofKind(stored, kind);
     if (!marks) yield null;
-    else if (marks.texts.length || marks.highlights.length || marks.strokes.length) yield { pageNo, marks };
+    else if (isMarked(marks)) yield { pageNo, marks };
   }
 }
 

@@ -1,5 +1,5 @@
 // Everything that an answer can be made from. Nothing here calls a model.
-export { type AnnotationEvidence, readAssistantAnnotations } from './annotations.ts';
+export { type AnnotationEvidence, marksOnPage, readAssistantAnnotations } from './annotations.ts';
 export { assistantAnnouncements, officialRecords } from './announcements.ts';
 export { assistantAssignments } from './assignments.ts';
 export { withoutCopies } from './copies.ts';

@@ -62,7 +62,9 @@ function reviewOf(turn: TutorTurn, { items }: TutorEvidence, answer: AssistantAn
       available: {},
       attempted: [],
       roundsRemaining: 0,
-      pageImages: items.flatMap(({ image, page }) => (image && page ? { image, page } : [])),
+      pageImages: items.flatMap(({ image, page, annotated }) =>
+        image && page ? { image, page, annotated } : [],
+      ),
     },
     answer,
     context.signal,

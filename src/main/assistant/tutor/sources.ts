@@ -11,6 +11,7 @@ import {
   documentSource,
   type EvidencePassage,
   isReadable,
+  marksOnPage,
   OriginalPageUnavailable,
   readOriginalPages,
   recordUrl,
@@ -35,6 +36,8 @@ type Document = Row<'documents'>;
 export interface EvidenceItem extends EvidencePassage, Pick<AssistantSource, 'url' | 'kind' | 'updatedAt'> {
   /** A JPEG data URL of the page, in place of an excerpt. */
   image?: string;
+  /** The image shows the student's marks too. */
+  annotated?: true | undefined;
   /** The page's text was shortened to fit. */
   partial?: boolean;
 }
@@ -79,6 +82,10 @@ export class TutorSources {
     if (notes)
       items.push(itemOf(source, page, `Student typed notes: ${cutText(notes.text.trim(), 0, NOTES_LENGTH)}`));
 
+    // Handwriting can only be seen, and a question may be about where a note stands.
+    if (isReadable && marksOnPage(this.#parts, this.#document.id, page))
+      items.push(await this.pageImage(page));
+
     for (const hit of retrieve(question, [source])) {
       if (items.length >= OPENING_ITEMS || hit.score <= 0) break;
       if (hit.page && items.every((item) => item.page !== hit.page))
@@ -95,6 +102,7 @@ export class TutorSources {
     return this.#filePages(first, last, RANGE_BUDGET);
   }
 
+  /** With the student's marks, if there are any. */
   async pageImage(page: number): Promise<EvidenceItem> {
     const signal = this.#signal;
     const [bundle] = await readOriginalPages(this.#parts, [this.#openSource], {
@@ -103,9 +111,12 @@ export class TutorSources {
     }).catch((error) => {
       throw error instanceof OriginalPageUnavailable ? new Failure('pageOutside') : error;
     });
-    const [drawn] = bundle ? await renderOriginalPages(this.#parts, bundle, signal) : [];
+    const marks = marksOnPage(this.#parts, this.#document.id, page);
+    const overlays = marks && new Map([[page, marks]]);
+    const [drawn] = bundle ? await renderOriginalPages(this.#parts, bundle, signal, overlays) : [];
     if (!drawn) throw new Failure('pageNotDrawn');
-    return { ...itemOf(this.#openSource, page, ''), image: drawn.image };
+    const { image, annotated } = drawn;
+    return { ...itemOf(this.#openSource, page, ''), image, annotated };
   }
 
   /** Searches the other files, or the LMS records, of the open file's course. */

@@ -103,13 +103,14 @@ function content(
     question,
     availableActions,
     feedback,
-    evidence: items.map(({ title, page, excerpt, partial, image, kind, updatedAt }, index) => ({
+    evidence: items.map(({ title, page, excerpt, partial, image, annotated, kind, updatedAt }, index) => ({
       handle: handleAt(index),
       title,
       page,
       excerpt,
       partial,
       image: image ? true : undefined,
+      showsStudentMarks: annotated,
       ...(kind !== 'file' && { kind, updatedAt }),
     })),
   });

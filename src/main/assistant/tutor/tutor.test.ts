@@ -55,6 +55,7 @@ describe('a question to the tutor', () => {
     expect(calls()[0]?.input.evidence).toMatchObject([
       { page: 2, excerpt: pages[1] },
       { page: 2, excerpt: 'Student typed notes: why flip?' },
+      { page: 2, image: true, showsStudentMarks: true },
       { page: 1, excerpt: pages[0] },
       { page: 3, partial: false },
       { page: 4, partial: true, excerpt: expect.stringMatching(/^Sampling x+ \[…\] x+ ends here$/) },
@@ -62,6 +63,24 @@ describe('a question to the tutor', () => {
     expect(timing()).toMatchObject({ status: 'completed', modelCalls: [{ stage: 'tutor-turn' }] });
     await ask('Really?');
     expect(calls()[1]?.input.history).toEqual([{ question: turn?.question, answer: turn?.answer.text }]);
+  });
+
+  test('sees what the student has written by hand, on the page in view and on one that it opens', async () => {
+    const { ask, willReply, calls, database, lecture } = await openTutor();
+    const points = [{ x: 1, y: 1, pressure: 0.5 }];
+    const strokes = [{ id: 's', color: 'red', size: 2, points, kind: 'ink' as const, createdAt: 0 }];
+    for (const page_no of [2, 4])
+      database.mutate('annotations', { document_id: lecture.id, page_no, strokes });
+    willReply({ action: 'read_page', page: 4 }, says('It says so [[e2]]'));
+    expect((await ask('What did I write here?', { page: 2 }))?.answer.text).toBe(
+      'It says so [Page 2](slide:2)',
+    );
+    expect(calls()[1]?.attached).toEqual([
+      'Original visual evidence e2, physical page 2',
+      `${pages[1]} + 1 strokes`,
+      expect.stringMatching(/ e\d, physical page 4$/),
+      `${pages[3]} + 1 strokes`,
+    ]);
   });
 
   test('gets two tools at most, and a page without text as a picture', async () => {
