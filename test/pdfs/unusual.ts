@@ -1,5 +1,5 @@
 import { PDFDict, PDFDocument, PDFHexString, PDFName, PDFNumber } from '@cantoo/pdf-lib';
-import { drawKorean, namedFont, type Pdf, savePdf } from './drawing.ts';
+import { draw, drawKorean, namedFont, type Pdf, savePdf } from './drawing.ts';
 import { lecturePdf, textDocument, textPdf } from './lectures.ts';
 
 const asText = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
@@ -161,6 +161,26 @@ export async function endlessFormPdf() {
   }
   catalog.set(PDFName.of('AcroForm'), context.obj({ Fields: [field] }));
   return document.save({ updateFieldAppearances: false });
+}
+
+/** A sentence with a formula whose letters have shapes, but no names. */
+export async function namelessFormulaPdf() {
+  const document = await textDocument([{ lines: ['The slope is'] }]);
+  const { context } = document;
+  const shape = context.register(context.stream('500 0 0 0 500 700 d1 0 0 400 600 re f'));
+  const font = context.obj({
+    Type: 'Font',
+    Subtype: 'Type3',
+    FontBBox: [0, 0, 500, 700],
+    FontMatrix: [0.001, 0, 0, 0.001, 0, 0],
+    FirstChar: 1,
+    LastChar: 2,
+    Widths: [500, 500],
+    CharProcs: { g1: shape, g2: shape },
+    Encoding: { Type: 'Encoding', Differences: [1, 'g1', 'g2'] },
+  });
+  draw(document.getPage(0), 'BT /M 20 Tf 60 60 Td <0102> Tj ET', 'Font', 'M', context.register(font));
+  return savePdf(document);
 }
 
 /** Four characters in a font that is only named. */

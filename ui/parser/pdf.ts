@@ -24,6 +24,9 @@ export const openPdf: ParserHandlers['openPdf'] = async ({ address }) => {
   return { pageCount: doc.pageCount };
 };
 
+/** Some programs write the letters of a formula as blanks. It is marked like letters that the font doesn't name. */
+const wideGap = /(?<=\S) {4,}(?=\S)/g;
+
 /** A damaged page has no text, but the others keep theirs. */
 export const readPdfText: ParserHandlers['readPdfText'] = async ({ maxLength }) => {
   const pageTexts: string[] = [];
@@ -33,7 +36,7 @@ export const readPdfText: ParserHandlers['readPdfText'] = async ({ maxLength }) 
       failures.push(error);
       return '';
     });
-    const text = pageText.replace(/[\r\n\u2028\u2029]+/g, ' ');
+    const text = pageText.replace(wideGap, ' \ufffd ').replace(/[\r\n\u2028\u2029]+/g, ' ');
     pageTexts.push(text);
     length += text.length;
   }

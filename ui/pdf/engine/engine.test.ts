@@ -69,6 +69,11 @@ test('Korean in a font that is not embedded is read and drawn', async () => {
   expect(ink.right - ink.left).toBeGreaterThan(150);
 });
 
+test('letters that a font doesn’t name are told apart from those that it does', async () => {
+  const doc = await open(pdfs.namelessFormulaPdf());
+  expect(await loadPlainText(doc, 1)).toMatch(/^The slope is\s+\ufffd\ufffd$/);
+});
+
 test.each([
   ['KozMinPro-Regular', 'Japan1', 'UniJIS-UTF16-H'],
   ['STSong-Light', 'GB1', 'UniGB-UTF16-H'],

@@ -15,7 +15,7 @@ import { sourceStamp } from '../../local/working-pdf/index.ts';
 import { slideText } from './slides.ts';
 import { extractedPageTexts } from './source.ts';
 
-const VERSION = 3;
+const VERSION = 4;
 const PARALLEL_PARSES = 2;
 /** A file that failed after so long isn't tried again at once: each question would wait for it. */
 const LONG_MS = 10_000;

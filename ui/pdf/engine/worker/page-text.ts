@@ -28,9 +28,18 @@ interface VisibleCharacter {
   box: ViewportRect | null;
 }
 
-function characterOf(code: number): string {
-  if (code === LINE_END_HYPHEN) return '-';
-  return code > 0 && code <= 0x10ffff ? String.fromCodePoint(code) : '\ufffd';
+const UNKNOWN = '\ufffd';
+
+/**
+ * A font may not tell which letters its shapes are. The engine then gives their numbers in the font, which only for plain
+ * letters are often the right ones.
+ */
+function characterAt({ api }: Pdfium, textPage: number, index: number): string {
+  const code = api.FPDFText_GetUnicode(textPage, index);
+  const isPlain = code >= 0x20 && code < 0x7f;
+  const isUnnamed = !isPlain && api.FPDFText_HasUnicodeMapError(textPage, index) === 1;
+  if (isUnnamed || code <= 0 || code > 0x10ffff) return UNKNOWN;
+  return code === LINE_END_HYPHEN ? '-' : String.fromCodePoint(code);
 }
 
 function tightBox(pdfium: Pdfium, textPage: number, index: number): PdfBox | null {
@@ -50,7 +59,7 @@ function eachCharacter(document: LoadedFile, page: number, visit: (character: Vi
     try {
       const count = api.FPDFText_CountChars(textPage);
       if (count < 0 || count > MAX_CHARACTERS) throw new Refusal('textSize');
-      const unit = (index: number) => characterOf(api.FPDFText_GetUnicode(textPage, index));
+      const unit = (index: number) => characterAt(document.pdfium, textPage, index);
       for (let index = 0; index < count; ) {
         let text = unit(index);
         // The engine may report the two halves of an emoji as two characters.
