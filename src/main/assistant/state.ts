@@ -99,6 +99,8 @@ export interface Evidence {
   /** Once materials were read, every later round answers from them too. */
   materialQuery?: string;
   originalWanted?: boolean;
+  /** What the last draft or its review lacked: in words, and the pages that it wants to see. */
+  gap?: { query: string; pages: { sourceId: string; pages: number[] }[] };
 }
 
 /** What a round is started with. */

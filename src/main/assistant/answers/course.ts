@@ -39,6 +39,8 @@ import {
 } from './material-answer.ts';
 
 const MAX_REFERENCES = 20;
+const MAX_WANTED_PAGES = 12;
+const MAX_LISTED_PICTURES = 40;
 const MAX_REFERENCES_OF_BATCH = 120;
 
 const noEvidence = text(
@@ -57,6 +59,10 @@ const answerSchema = z.object({
   basis: basisSchema,
   needsMoreEvidence: z.boolean().default(false),
   retrievalQuery: z.string().max(1000).optional(),
+  wantedPages: z
+    .array(z.object({ sourceId: z.string(), pages: z.array(z.int().positive()).max(MAX_WANTED_PAGES) }))
+    .max(MAX_WANTED_PAGES)
+    .optional(),
   text: z.string().max(20_000),
   announcementIds: announcementIdsSchema,
   citations: z.array(listedCitationSchema).max(MAX_REFERENCES).default([]),
@@ -70,6 +76,8 @@ interface CourseQuestion extends MaterialQuestion {
   course: Pick<DreloCourse, 'title' | 'lastSyncedAt'>;
   sources: readonly AssistantSource[];
   originalPages?: OriginalPageBundle[];
+  /** By source id: the pages that say most in their picture, so that the model can ask for them. */
+  pictures?: ReadonlyMap<string, number[]>;
   /** Evidence that the caller chose, in place of a search. */
   coverage?: {
     evidence: readonly RetrievalHit[];
@@ -122,6 +130,7 @@ function caseText(asked: CourseQuestion, evidence: Evidence): string {
       title,
       available,
       readable: Boolean(text),
+      picturePages: asked.pictures?.get(id)?.slice(0, MAX_LISTED_PICTURES),
     })),
     selectedPage: asked.attachment?.page,
     evidence: Array.from(evidence, ([evidenceId, { source, excerpt, page }]) => ({
@@ -147,7 +156,7 @@ function imageParts({ sourceId, page, image, annotated }: OriginalPageImage): Me
 
 function checkedAnswer(reply: Reply, asked: CourseQuestion, evidence: Evidence) {
   const { appData, locale, course } = asked;
-  const { basis, needsMoreEvidence, retrievalQuery, nothingIn } = reply;
+  const { basis, needsMoreEvidence, retrievalQuery, wantedPages, nothingIn } = reply;
   const bound = bindEvidence(reply, evidence, asked.coverage?.evidence.length ?? 0);
   // Two topics of an exam may bring the same passage under different handles. It is cited once.
   const passages = new Map(Array.from(bound.values(), (citation) => [JSON.stringify(citation), citation]));
@@ -160,6 +169,7 @@ function checkedAnswer(reply: Reply, asked: CourseQuestion, evidence: Evidence) 
     lastSyncedAt: course.lastSyncedAt,
     needsMoreEvidence,
     retrievalQuery,
+    wantedPages,
     nothingIn,
   };
   const unavailable = { assistantEvidence: 'unavailable' } as const;

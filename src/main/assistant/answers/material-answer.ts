@@ -31,6 +31,8 @@ export interface MaterialQuestion {
 export interface MaterialAnswer extends AssistantAnswerRecord {
   needsMoreEvidence?: boolean;
   retrievalQuery?: string;
+  /** The pages whose pictures it lacks. */
+  wantedPages?: { sourceId: string; pages: number[] }[];
   /** The titles of the required files that were read and hold nothing about the question. */
   nothingIn?: string[];
   materialEvidence: EvidencePassage[];

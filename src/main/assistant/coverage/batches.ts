@@ -94,6 +94,13 @@ const bestPassages = (query: string, sources: AssistantSource[]): Passage[] =>
     visual: hasPages(hit.source) && mustBeSeen(hit.source, hit.page),
   }));
 
+/** The best ones, and at least one for each page: the model sees them all, and may cite any. */
+function attachedPassages(focus: string, source: AssistantSource, pages: number[]): Passage[] {
+  const best = bestPassages(focus, [source]).map((passage) => ({ ...passage, visual: false }));
+  const firstOfPages = pages.flatMap((page) => best.find((passage) => passage.page === page) ?? []);
+  return [...new Set([...firstOfPages, ...best.slice(0, 5)])];
+}
+
 /** A file may run over several batches, and each of them must cite it. */
 export function materialCoverageBatches(
   sources: AssistantSource[],
@@ -104,7 +111,7 @@ export function materialCoverageBatches(
 ): CoverageBatch[] {
   const passages = sources.flatMap((source): Passage[] => {
     const pages = attached.find(({ sourceId }) => sourceId === source.id)?.pages;
-    if (pages) return retrieve(focus, [source]).slice(0, Math.max(5, pages.length));
+    if (pages) return attachedPassages(focus, source, pages);
     if (isWhole || isScan(source)) return wholePassages(source, anchoredPages.get(source.id));
     return bestPassages(focus, [source]).slice(0, 5);
   });

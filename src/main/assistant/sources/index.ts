@@ -7,7 +7,12 @@ export { documentsOfCourses, recordsOfCourses } from './course-contents.ts';
 export { type AssistantFacts, assistantAppFacts, assistantSchedule, filteredSchedule } from './facts.ts';
 export { localAssistantSources, matchAssistantFiles, type ReadingOptions, typedNotes } from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';
-export { OriginalPageUnavailable, selectDocumentPages } from './page-choice.ts';
+export {
+  nearestPictures,
+  OriginalPageUnavailable,
+  picturePages,
+  selectDocumentPages,
+} from './page-choice.ts';
 export {
   cutPages,
   type OriginalPageBundle,

@@ -46,8 +46,9 @@ export async function reviewDraft(
   round: Round,
   { draft, ...seen }: Draft,
 ): Promise<Outcome> {
-  const gap = draft.needsMoreEvidence && round.number < LAST_ROUND && draft.retrievalQuery?.trim();
-  const search = gap && searchForGap(turn, evidence, round, gap);
+  const { needsMoreEvidence, retrievalQuery: query = '', wantedPages: pages = [] } = draft;
+  const mayGoOn = needsMoreEvidence && round.number < LAST_ROUND && (query.trim() || pages.length > 0);
+  const search = mayGoOn && searchForGap(turn, evidence, round, { query: query.trim(), pages });
   if (search) return search;
 
   report(turn, 'validating', checkingDraft);
@@ -61,22 +62,28 @@ export async function reviewDraft(
     const question = uncitedAssistantLimitation(review.clarification, notVerified({}, turn), supplied);
     return { answer: clarify(turn, round.plan, question, 'detail') };
   }
-  return tryAgain(turn, round, review) ?? { answer: assistantLimitation(notVerified({}, turn)) };
+  return tryAgain(turn, evidence, round, review) ?? { answer: assistantLimitation(notVerified({}, turn)) };
 }
 
 /** Searches for what the draft says is missing, once for each query. */
-function searchForGap(turn: Turn, evidence: Evidence, round: Round, gap: string): Outcome | undefined {
-  const key = `material-gap:${gap}`;
+function searchForGap(
+  turn: Turn,
+  evidence: Evidence,
+  round: Round,
+  gap: NonNullable<Evidence['gap']>,
+): Outcome | undefined {
+  const key = `material-gap:${gap.query}${gap.pages.length ? JSON.stringify(gap.pages) : ''}`;
   if (turn.lookups.keys.has(key)) {
     notePreventedRepeat(turn);
     return undefined;
   }
   turn.lookups.keys.add(key);
   report(turn, 'checking', readingMissing);
+  evidence.gap = gap;
   const focus = (evidence.materialQuery ?? turn.question).slice(0, 2500);
   return resume(round, {
     tools: ['search_announcements', 'search_materials'],
-    query: `${gap}\nInitial focus: ${focus}`,
+    query: `${gap.query}\nInitial focus: ${focus}`.trim(),
   });
 }
 
@@ -84,7 +91,7 @@ function searchForGap(turn: Turn, evidence: Evidence, round: Round, gap: string)
  * Starts another round only if it has something new: an untried lookup, or the first correction. Where there is nothing
  * left to look up, that is to answer from what is known.
  */
-function tryAgain(turn: Turn, round: Round, review: Review): Outcome | undefined {
+function tryAgain(turn: Turn, evidence: Evidence, round: Round, review: Review): Outcome | undefined {
   const queryOr = (query?: string) => query?.trim() || turn.question.trim();
   const query = queryOr(review.query);
   const wasTried = (tool: AssistantToolName) =>
@@ -99,6 +106,7 @@ function tryAgain(turn: Turn, round: Round, review: Review): Outcome | undefined
   const isLookup = tools.length > 0 || reach !== undefined;
   if (!isLookup && (round.feedback || !correction)) return undefined;
   report(turn, 'checking', resolvingGap);
+  if (isLookup) evidence.gap = { query, pages: [] };
   return resume(round, isLookup ? { tools: reach ? wanted : tools, query, reach } : { correction });
 }
 
