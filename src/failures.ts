@@ -3,6 +3,7 @@ import { conversion_failed, conversion_needs_program } from '#messages/conversio
 import { library_err_folder_depth, library_err_no_slides } from '#messages/errors';
 import { getLocale, type Locale, text } from '#messages/text';
 import { assistantFailures } from './failures/assistant.ts';
+import { browserFailures } from './failures/browser.ts';
 import { chatgptFailures } from './failures/chatgpt.ts';
 import { type CourseArea, courseAreas, dreloFailures } from './failures/drelo.ts';
 import { modelFailures } from './failures/model.ts';
@@ -119,6 +120,7 @@ const failures = {
   converterMissing: conversion_needs_program,
 
   ...assistantFailures,
+  ...browserFailures,
   ...chatgptFailures,
   ...dreloFailures,
   ...modelFailures,
