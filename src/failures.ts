@@ -7,6 +7,7 @@ import { browserFailures } from './failures/browser.ts';
 import { chatgptFailures } from './failures/chatgpt.ts';
 import { type CourseArea, courseAreas, dreloFailures } from './failures/drelo.ts';
 import { modelFailures } from './failures/model.ts';
+import { studyFailures } from './failures/study.ts';
 
 /** What the student reads for each. `{detail}` is the failure's own detail. */
 const failures = {
@@ -124,6 +125,7 @@ const failures = {
   ...chatgptFailures,
   ...dreloFailures,
   ...modelFailures,
+  ...studyFailures,
 };
 
 export type FailureCode = keyof typeof failures;

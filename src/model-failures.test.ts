@@ -14,6 +14,7 @@ test.each([
     Object.assign(new Error('ENOSPC: write'), { code: 'ENOSPC' }),
     'The disk is full. Free some space and try again.',
   ],
+  [new TypeError('fetch failed', { cause: { code: 'ENOTFOUND' } }), new Failure('noConnection').message],
   [42, 'No notes.'],
 ])('only a failure that is known reaches the student in words of its own: %s', (failure, shown) => {
   expect(toUserMessage(failure, 'No notes.')).toBe(shown);

@@ -1,8 +1,12 @@
+import { mock_exam_err_grade_written } from '#messages/mock-exams';
+import { chatgptFailures } from './failures/chatgpt.ts';
 import { modelFailures } from './failures/model.ts';
+import { studyFailures } from './failures/study.ts';
 import { codeOf, explain, Failure, type FailureCode } from './failures.ts';
 
 /** With these, a fallback's "try again" would send the student round in circles. */
-const lastingFailures: (FailureCode | undefined)[] = [
+const lastingFailures = [
+  'noConnection',
   'diskFull',
   'diskFailed',
   'notAllowed',
@@ -13,6 +17,11 @@ const lastingFailures: (FailureCode | undefined)[] = [
   'openElsewhere',
 ];
 
+const explained = new Set<string | undefined>([
+  ...lastingFailures,
+  ...Object.keys({ ...modelFailures, ...chatgptFailures, ...studyFailures }),
+]);
+
 const isModelFailure = (code: FailureCode | undefined) => code !== undefined && code in modelFailures;
 
 /** Only these failures are explained: the words of any other might quote a request, and with it a token. */
@@ -20,9 +29,13 @@ export function toUserMessage(
   failure: unknown,
   fallback = 'This operation could not finish. Please try again.',
 ): string {
-  const code = codeOf(failure);
-  const isExplained = isModelFailure(code) || lastingFailures.includes(code);
-  return (isExplained && explain(failure)) || fallback;
+  return (explained.has(codeOf(failure)) && explain(failure)) || fallback;
+}
+
+/** After an exam, what the student must hear is that the attempt is safe. */
+export function gradingMessage(failure: unknown): string {
+  const isOffline = ['noConnection', 'modelInterrupted'].includes(codeOf(failure) ?? '');
+  return (isOffline && explain({ code: 'gradingOffline' })) || mock_exam_err_grade_written();
 }
 
 /** Allowance, sign-in or network has failed: the next request would fare no better. */

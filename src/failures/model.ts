@@ -11,6 +11,10 @@ export const modelFailures = {
     'Your attempt is saved. Connect ChatGPT in Settings to grade the other answers.',
     '응시 기록은 저장됐어요. 나머지 답안을 채점하려면 설정에서 ChatGPT를 연결해 주세요.',
   ),
+  gradingOffline: text(
+    'Your attempt is saved. Check your internet connection, then have the other answers graded.',
+    '응시 기록은 저장됐어요. 인터넷 연결을 확인한 뒤 나머지 답안을 채점해 주세요.',
+  ),
   modelSignedOut: text('Reconnect your ChatGPT account.', 'ChatGPT 계정을 다시 연결해 주세요.'),
   modelKeychain: text(
     `Unlock your Mac keychain to connect ChatGPT. ${keychainQuestion.en}`,

@@ -16,7 +16,7 @@ export async function findKnownLinks(
   addresses: string[],
 ): Promise<Record<string, string>> {
   const search: Search = { file: db.name, addresses };
-  const tooSlow = 'Looking for known links took too long.';
+  const tooSlow = new Error('Looking for known links took too long.');
   return Object.fromEntries(
     await inThread<Map<string, string>>(script, search, { limitMs: LIMIT_MS, tooSlow }),
   );

@@ -11,7 +11,7 @@ const MOST_MEMORY_MB = 1024;
 export async function inThread<Result>(
   script: URL,
   workerData: unknown,
-  { limitMs, tooSlow, signal }: { limitMs: number; tooSlow: string; signal?: AbortSignal | undefined },
+  { limitMs, tooSlow, signal }: { limitMs: number; tooSlow: Error; signal?: AbortSignal | undefined },
 ): Promise<Result> {
   const thread = new Worker(script, {
     workerData,
@@ -26,7 +26,7 @@ export async function inThread<Result>(
     });
     return result;
   } catch (cause) {
-    throw limit.aborted ? new Error(tooSlow, { cause }) : cause;
+    throw limit.aborted ? tooSlow : cause;
   } finally {
     void thread.terminate();
   }

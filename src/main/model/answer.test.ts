@@ -7,7 +7,7 @@ const { message: allowance } = new Failure('modelAllowance');
 const { message: declined } = new Failure('modelDeclined');
 const { message: failed } = new Failure('modelFailed');
 const { message: interrupted } = new Failure('modelInterrupted');
-const tooLong = 'This summary is too long. Try a shorter lecture.';
+const { message: tooLong } = new Failure('summaryTooLong');
 
 const added = (output_index: number, marked: string, by = 'channel') => ({
   type: 'response.output_item.added',

@@ -36,7 +36,7 @@ function finalOf<Message extends Marked>(messages: Message[]): Message | undefin
 }
 
 function requireWithinLimit(length: number): void {
-  if (length > answerLimit) throw new Error('This summary is too long. Try a shorter lecture.');
+  if (length > answerLimit) throw new Failure('summaryTooLong');
 }
 
 /** Reads a streamed response up to its completion, and returns its text. */

@@ -38,7 +38,7 @@ const fonts = `<?xml version="1.0"?>
 const withProtectedFormulas = (bytes: Uint8Array, signal: AbortSignal): Promise<Uint8Array> =>
   inThread<Uint8Array>(formulasScript, bytes, {
     limitMs: LIMIT_MS,
-    tooSlow: 'The formulas took too long.',
+    tooSlow: new Error('The formulas took too long.'),
     signal,
   }).catch(() => bytes);
 

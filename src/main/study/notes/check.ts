@@ -1,3 +1,4 @@
+import { Failure } from '#contracts/failures';
 import type { PageInventoryEntry } from '#core/prompts/notes-evidence';
 import { inThread } from '../../local/thread.ts';
 import script from './check-thread.ts?thread';
@@ -12,7 +13,7 @@ export interface WrittenNotes {
 const runCheck = <Result>(workerData: unknown, signal?: AbortSignal): Promise<Result> =>
   inThread(script, workerData, {
     limitMs: 20_000, // several times what the longest notes take
-    tooSlow: 'The summary took too long to check. Try again.',
+    tooSlow: new Failure('summaryNotChecked'),
     signal,
   });
 

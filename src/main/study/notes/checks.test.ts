@@ -74,7 +74,9 @@ test.each([
 
 test('a fence around the whole answer is taken off, and a link that would show as text is mended', () => {
   const notes = `# Summary\n\n\`\`\`py\nx\n\`\`\`\n\n${sections(1)}`;
-  expect(withoutFence(`\`\`\`markdown\n${notes}\n\`\`\`\n`)).toBe(notes);
+  const wrapped = `\`\`\`markdown\n${notes}\n\`\`\`\n`;
+  expect(withoutFence(wrapped)).toBe(notes);
+  expect(withoutFence(`Here are your notes.\n\n${wrapped}\nAsk me for more!`)).toBe(notes);
   expect(withoutFence(`\`\`\`\nx\n\`\`\`\n\n${notes}`)).toContain('```\nx');
   expect(sanitizeNotesMarkdown('[slide 1](slide:1 “a "b" c”) and [slide 2](slide:2, "d (e)").')).toBe(
     '[slide 1](slide:1 "a \\"b\\" c") and [slide 2](slide:2 "d (e)").',
@@ -90,7 +92,7 @@ test.each([
 ])('the structure of %j is sound: %s', (notes, isSound) => {
   const check = () => applyStudyNotesReview(parseNotes(notes));
   if (isSound) expect(check).not.toThrow();
-  else expect(check).toThrow('could not be applied safely');
+  else expect(check).toThrow('out of order');
 });
 
 test.each(['[Slide 3](slide:3)', '[슬라이드 3](slide:3)', link(3, 'text:1')])(

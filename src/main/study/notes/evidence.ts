@@ -1,4 +1,5 @@
 // Ties claims to pages: the model is shown numbered excerpts, and the numbers that it cites become quotations.
+import { Failure } from '#contracts/failures';
 import type { PageText } from '#contracts/notes';
 import type { MarkdownNode } from '#core/markdown-tree';
 import type { PageInventoryEntry } from '#core/prompts/notes-evidence';
@@ -39,7 +40,7 @@ function sampleEvenly(spans: string[], limit: number): string[] {
   return Array.from({ length: count }, (_, index) => spans[place(index)] ?? '');
 }
 
-const invalid = () => new Error('The summary is missing valid source evidence. Try again.');
+const invalid = () => new Failure('summaryWithoutSources');
 
 /** What the title of a link to that page becomes, or nothing. */
 type Evidence = (title: string, page: number) => string;

@@ -1,5 +1,6 @@
 // The structure that the panel, the scroll lock and the updates rely on: closed fences, pages in order.
 import { isDeepStrictEqual } from 'node:util';
+import { Failure } from '#contracts/failures';
 import { type MarkdownNode, nodesOf } from '#core/markdown-tree';
 import { pagesIn } from '#shared/page-ranges';
 import { isSectionHeading, type ParsedNotes, parseNotes, slideLinksIn } from './tree.ts';
@@ -10,7 +11,7 @@ interface ReviewEdit {
   replacement: string;
 }
 
-const unsafe = () => new Error('The summary review could not be applied safely. Try again.');
+const unsafe = () => new Failure('summaryOutOfOrder');
 
 /**
  * Applies edits that keep the draft's structure; only the pages of its headings may be put right.
@@ -52,9 +53,14 @@ const pagesOf = (nodes: MarkdownNode[] = []) =>
 const citedHeadingPages = ({ tree }: ParsedNotes) =>
   (tree.children ?? []).filter(isSectionHeading).flatMap((heading) => pagesOf(heading.children));
 
-/** Whether any heading names a page, as all notes do. */
-export const citesPages = ({ tree }: ParsedNotes) =>
-  [...nodesOf(tree)].some((node) => node.type === 'heading' && pagesOf(slideLinksIn(node)).length > 0);
+/** Whether the sections go through the lecture: one of the prompt's rules is a heading for each page. */
+export function coversLecture({ tree }: ParsedNotes, pageCount: number): boolean {
+  const blocks = tree.children ?? [];
+  const isSection = (block: MarkdownNode) => block.type === 'heading' && slideLinksIn(block).length > 0;
+  const start = blocks.findIndex(isSection);
+  const cited = new Set(start < 0 ? [] : pagesOf(blocks.slice(start).flatMap(slideLinksIn)));
+  return cited.size > 0 && cited.size >= pageCount / 2;
+}
 
 function needsCitationRepair(draft: ParsedNotes, pageCount: number | undefined): boolean {
   const pages = citedHeadingPages(draft);

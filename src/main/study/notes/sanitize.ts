@@ -8,12 +8,18 @@ const continuedMark = /\((?:continued|cont\.?)\)\s*(?=\[slide|$)/gi;
 const inlineMath = /(?<!\\)\\\((?!\s*\\\))((?:(?!(?<!\\)\\\()[^\n])+?)\\\)/g;
 const displayMath = /(?<!\\)\\\[(?!\s*\\\])((?:(?!\n[ \t]*[\n#]|(?<!\\)\\\[).)+?)\\\]/gs;
 
-const wholeFence = /^\s*(`{3,}|~{3,})[ \t]*(?:markdown|md)?[ \t]*\n([ \t]*#[\s\S]*)\n[ \t]*\1\s*$/;
+const headingOrFence = /^\s*(?:#{1,6}\s|`{3}|~{3})/;
+const isHeadingOrFence = (line: string) => headingOrFence.test(line);
+const openingFence = /^(`{3,}|~{3,}) *(?:markdown|md)?$/i;
 
-/** Takes off the fence that some models put around their whole answer. */
+/** Takes off the fence that some models put around all they were asked for, with what they say before and after it. */
 export function withoutFence(text: string): string {
-  const inside = wholeFence.exec(text.replace(/\r\n?/g, '\n'))?.[2];
-  return inside === undefined || hasOpenFence(inside) ? text : inside;
+  const lines = text.replace(/\r\n?/g, '\n').split('\n');
+  const [start, end] = [lines.findIndex(isHeadingOrFence), lines.findLastIndex(isHeadingOrFence)];
+  const fence = openingFence.exec(lines[start]?.trim() ?? '')?.[1];
+  const inside = lines.slice(start + 1, end).join('\n');
+  const isWrapped = fence !== undefined && start < end && lines[end]?.trim() === fence;
+  return isWrapped && /^\s*#/.test(inside) && !hasOpenFence(inside) ? inside : text;
 }
 
 export function sanitizeNotesMarkdown(markdown: string): string {

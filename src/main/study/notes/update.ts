@@ -1,6 +1,7 @@
 // Rewrites the sections of the pages that the student has marked since the notes were made.
 import { isDeepStrictEqual } from 'node:util';
 import * as z from 'zod';
+import { Failure } from '#contracts/failures';
 import type { NotesUpdateRequest } from '#contracts/notes';
 import type { Row } from '#contracts/tables';
 import { notesUpdateInstruction, notesUpdatePage } from '#core/prompts/notes-update';
@@ -124,7 +125,7 @@ async function generateStudyNotesPageUpdates(
   });
   const written = sources.map(({ page, section }) => {
     const update = object.updates.findLast((candidate) => candidate.page === page);
-    if (!update) throw new Error('The summary update was incomplete');
+    if (!update) throw new Failure('summaryIncomplete');
     return normalizeUpdatedSection(page, section, withBackslashes(update.markdown));
   });
   const checked = await checkSections({ sections: written, pageCount, pageTexts: input.pageTexts, notes });
