@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { MockExamView } from '#contracts/mock-exams';
+import { gradingMessage, toUserMessage } from '#contracts/model-failures';
 import * as m from '#messages';
 import { EXAM_POLL_MS } from '../../data/mock-exams.ts';
 import { Store, useStore } from '../../data/store.ts';
@@ -88,7 +89,7 @@ export class ExamVisit extends Store<VisitState> {
     const id = `mock-exam-grading:${exam.run.id}`;
     this.set({ isGrading: true });
     if (!(await hasChatGpt('gradingNeedsChatGpt'))) return this.set({ isGrading: false });
-    const answer = await gradingOf(exam.run.id).catch(() => ({ error: m.mock_exam_err_grade_written() }));
+    const answer = await gradingOf(exam.run.id).catch((error) => ({ error: gradingMessage(error) }));
     if ('error' in answer) toast.error(answer.error, { id });
     else {
       toast.dismiss(id);
@@ -116,8 +117,8 @@ export class ExamVisit extends Store<VisitState> {
     if (this.#hasAskedForUpgrade) return;
     this.#hasAskedForUpgrade = true;
     this.set({ isFormatting: true });
-    const answer = await upgradeMockExamRichContent({ data: { examId: this.#examId } }).catch(() => ({
-      error: m.mock_exam_err_format(),
+    const answer = await upgradeMockExamRichContent({ data: { examId: this.#examId } }).catch((error) => ({
+      error: toUserMessage(error, m.mock_exam_err_format()),
     }));
     if ('error' in answer) toast.error(answer.error);
     else await this.load();

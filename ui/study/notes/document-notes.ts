@@ -4,7 +4,7 @@ import { documents, isDeleted } from '../../data/documents.ts';
 import { refuseReload } from '../../data/pending-saves.ts';
 import { Store } from '../../data/store.ts';
 import { countLlmUsage, loadNotes } from '../../data/study-records.ts';
-import { toast } from '../../kit/toast.tsx';
+import { toast, toastUnlessShown } from '../../kit/toast.tsx';
 import { defaultGenerationLanguage } from '../../material/index.ts';
 import type { OpenDocumentSource } from '../../pdf/pane/index.ts';
 import { readReadingState, writeReadingState } from '../../pdf/viewer/index.ts';
@@ -88,7 +88,7 @@ class DocumentNotes extends Store<NotesState> {
     } catch (failure) {
       const error = toUserMessage(failure, m.study_notes_err());
       this.set({ status: this.state.content ? 'ready' : 'error', draft: undefined, error });
-      if (!(await isDeleted(this.#documentId))) toast.error(error, { id: FAILURE_TOAST });
+      if (!(await isDeleted(this.#documentId))) void toastUnlessShown(error, { id: FAILURE_TOAST });
       return false;
     } finally {
       generating.delete(this.#documentId);

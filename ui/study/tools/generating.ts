@@ -6,7 +6,7 @@ import { isDeleted } from '../../data/documents.ts';
 import { refuseReload } from '../../data/pending-saves.ts';
 import { Store } from '../../data/store.ts';
 import { hasChatGpt } from '../../kit/chatgpt-gate.ts';
-import { toast } from '../../kit/toast.tsx';
+import { toast, toastUnlessShown } from '../../kit/toast.tsx';
 import { uploadDocumentPages } from '../../pdf/images/index.ts';
 import type { OpenDocumentSource } from '../../pdf/pane/index.ts';
 import type { ToolProps } from './inputs.ts';
@@ -66,8 +66,9 @@ export class GeneratedMaterial<State extends GeneratingState> extends Store<Stat
       .then(write)
       .catch((error) => ({ error: toUserMessage(error, fallback) }));
     if ('error' in answer) {
-      if (!(await isDeleted(this.lecture.documentId))) toast.error(answer.error);
-      return this.report(undefined, answer.error);
+      this.report(undefined, answer.error);
+      if (!(await isDeleted(this.lecture.documentId))) await toastUnlessShown(answer.error);
+      return;
     }
     await show();
     this.report(undefined, this.state.error);

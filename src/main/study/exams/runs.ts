@@ -1,4 +1,5 @@
 // A run is one attempt at an exam. Nothing ends it here when its time is up: the page submits it.
+import { gradingMessage } from '#contracts/model-failures';
 import type { ServiceAnswer, ServiceData } from '#contracts/services';
 import type { Row } from '#contracts/tables';
 import * as m from '#messages';
@@ -98,8 +99,7 @@ export async function gradeMockExamWritten(
     if (!isDeleted) storeWrittenGrades(parts.database, runId, grades);
     return { ok: true };
   } catch (error) {
-    // Also for a provider's failure: after an exam, what the student must hear is that the attempt is safe.
     console.error('Could not grade the written answers:', error);
-    return { error: m.mock_exam_err_grade_written() };
+    return { error: gradingMessage(error) };
   }
 }

@@ -52,6 +52,6 @@ export async function generateFlashcards(parts: StudyParts, request: FlashcardDe
     });
     return storeDeck(parts, request, deck);
   } catch (error) {
-    return { error: reportFailure(error, 'Couldn’t generate flashcards. Please try again.') };
+    return { error: reportFailure(error, m.flashcards_generate_error()) };
   }
 }

@@ -72,6 +72,6 @@ export async function generateQuestions(
     });
     return replaceSet(parts, request, set);
   } catch (error) {
-    return { error: reportFailure(error, 'Couldn’t generate practice questions. Please try again.') };
+    return { error: reportFailure(error, m.study_questions_err()) };
   }
 }
