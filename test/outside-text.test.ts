@@ -23,7 +23,7 @@ import {
   responseLocale,
   singleReferences,
 } from '../src/main/assistant/citations/index.ts';
-import { findLiteralMaterial } from '../src/main/assistant/coverage/literal.ts';
+import { literalPlaces } from '../src/main/assistant/coverage/literal.ts';
 import { filesNamed, partPages, plainName } from '../src/main/assistant/coverage/names.ts';
 import { historicalEdit } from '../src/main/assistant/plan/prior-answers.ts';
 import { matchAssistantFiles } from '../src/main/assistant/sources/files.ts';
@@ -119,7 +119,7 @@ const readers: Record<string, (text: string) => unknown> = {
   filesNamed: (text) => filesNamed(text, [source(`${text}a`)]),
   partPages: (text) => partPages(source(text)),
   plainName,
-  findLiteralMaterial: (text) => findLiteralMaterial(source(text), 'a b'),
+  literalPlaces: (text) => [...literalPlaces(source(text), 'a b')],
   historicalEdit: (text) => historicalEdit(text.slice(0, ANSWER_LENGTH), { answer: answer('a') } as never),
   matchAssistantFiles: (text) => matchAssistantFiles(text.slice(0, QUESTION_LENGTH), [source(text)]),
   labelledInstructors,

@@ -164,6 +164,22 @@ const withoutUncheckedPages = (prose: string) =>
 export const generalAnswerPreview = (text: string): string =>
   (text.split(/[[【\uE200-\uE202]|source:|slide:/, 1)[0] ?? '').trimEnd();
 
+/** Leaves out the citations to which the text no longer refers. A text without any reference keeps them all. */
+export function withoutUnusedCitations(answer: AssistantAnswerRecord): AssistantAnswerRecord {
+  const { text, citations } = answer;
+  const referred = new Set<number>();
+  outsideLiterals(text, (prose) => {
+    for (const [, number] of prose.matchAll(numberMarker)) referred.add(Number(number));
+    return prose;
+  });
+  const used = citations.flatMap((_, index) => (referred.has(index + 1) ? index + 1 : []));
+  if (!used.length) return answer;
+  const renumbered = outsideLiterals(text, (prose) =>
+    prose.replace(numberMarker, (_, number) => `[${used.indexOf(Number(number)) + 1}]`),
+  );
+  return { ...answer, text: renumbered, citations: citations.filter((_, index) => referred.has(index + 1)) };
+}
+
 /** Each answer keeps its own citations, so its markers move up by the number of those before it. */
 export function joinAssistantAnswers(answers: readonly AssistantAnswerRecord[]): AssistantAnswerRecord {
   const citations: AssistantCitation[] = [];

@@ -8,6 +8,7 @@ export {
   joinAssistantAnswers,
   numberMarker,
   singleReferences,
+  withoutUnusedCitations,
 } from './format.ts';
 export { languageOf, responseLocale } from './language.ts';
 export {

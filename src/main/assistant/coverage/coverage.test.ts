@@ -31,6 +31,14 @@ describe('a lecture of 60 pages', () => {
     expect(answer.assistantEvidence).toBeUndefined();
   });
 
+  test('has only the sources to which the joined answer still refers', async () => {
+    const { ask } = signals();
+    reply('wording', { text: '둘 다 있어요 [40], `a[1]` [7]' });
+    const { text, citations } = await ask(question);
+    expect(text).toBe('둘 다 있어요 [2], `a[1]` [1]');
+    expect(citations.map(({ page }) => page)).toEqual([7, 40]);
+  });
+
   const invented = { text: 'Invented [[evidence:e999]]' };
   const refusal = (status: number) => new Response(null, { status });
   test.each<[string, () => void]>([
@@ -251,6 +259,7 @@ describe('an exam', () => {
       excerpt: expect.stringMatching(/pages 16–41/),
     });
     expect(answer.citations.at(-1)?.sourceId).toMatch(/^document:/);
+    expect(callsOf('passages')[0]?.input.question).toContain('Never list them again');
     const read = student.calls.flatMap(({ input }) => input.evidence ?? []).map(({ page }) => page);
     expect(read).toEqual(expect.arrayContaining(Array.from({ length: 26 }, (_, index) => 16 + index)));
   });
@@ -334,7 +343,7 @@ test('the files that hold a phrase are counted without a model, a copy only once
   student.addLecture(Buffer.from(pdf).fill('3', 7, 8), { title: 'Edition', course_id: original.course_id });
   const answer = await quantum().ask('Which files mention "ladder operators"?');
   expect(answer.text).toMatch(
-    /^I found 2 distinct saved files containing “ladder operators”\.\n- .*oscillator \[1\]\n- .*Edition \[2\]$/,
+    /^I found 2 distinct saved files containing “ladder operators”\.\n- .*oscillator, pages 1, 6 \[1\] \[2\]\n- .*Edition, pages 1, 6 \[3\] \[4\]$/,
   );
   expect(student.steps()).toEqual(['plan']);
 });

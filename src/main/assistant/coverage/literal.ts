@@ -31,6 +31,18 @@ const severalScans = text(
   '스캔 {count}개는 글자를 검색할 수 없어요: {names}.',
 );
 
+const onPage = text(', page {pages}', ', {pages}쪽');
+const onPages = text(', pages {pages}', ', {pages}쪽');
+
+/** So many pages of a file are linked. All of them are named. */
+const CITED_PAGES = 12;
+
+function pagesOf(places: Place[], locale: Locale): string {
+  const pages = places.flatMap(({ page }) => page ?? []);
+  if (!pages.length) return '';
+  return (pages.length === 1 ? onPage : onPages)({ pages: pages.join(', ') }, { locale });
+}
+
 interface Scan {
   phrase: string;
   operation: 'list' | 'count' | 'exists';
@@ -68,20 +80,23 @@ function patternOf(phrase: string): RegExp | undefined {
   return new RegExp(`(?<![\\p{L}\\p{N}])${pattern}${end}`, 'iu');
 }
 
-/** The phrase's first place in a file. */
-export function findLiteralMaterial(source: AssistantSource, phrase: string) {
+type Place = Pick<AssistantCitation, 'page' | 'excerpt'>;
+
+/** The pages of a file that hold the phrase, each with the words around its first place. */
+export function* literalPlaces(source: AssistantSource, phrase: string): Generator<Place> {
   const pattern = patternOf(phrase);
-  if (!pattern || !source.available) return undefined;
+  if (!pattern || !source.available) return;
   const passages = source.pageTexts?.length ? source.pageTexts : [{ page: undefined, text: source.text }];
   for (const { page, text } of passages) {
     const comparable = foldLetters(text);
     const match = pattern.exec(comparable);
     if (!match) continue;
     const end = match.index + match[0].length;
-    return { page, excerpt: cutText(comparable, Math.max(0, match.index - 110), end + 160) };
+    yield { page, excerpt: cutText(comparable, Math.max(0, match.index - 110), end + 160) };
   }
-  return undefined;
 }
+
+const isIn = (source: AssistantSource, phrase: string) => !literalPlaces(source, phrase).next().done;
 
 /** Its pages are pictures, at least most of them. */
 function isScan({ pageCount = 0, pageTexts = [] }: AssistantSource): boolean {
@@ -95,17 +110,17 @@ const isComplete = ({ available, text, contentTruncated }: AssistantSource) =>
 
 /** How files are read for a scan: whether a phrase exists is settled by the first file that holds it. */
 export function scanSelection({ phrase, operation }: Scan) {
-  const holdsPhrase = (source: AssistantSource) => findLiteralMaterial(source, phrase) !== undefined;
+  const holdsPhrase = (source: AssistantSource) => isIn(source, phrase);
   return { literalScan: true, stopAfter: operation === 'exists' ? holdsPhrase : undefined };
 }
 
-/** The files that the answer names: each with the phrase's place in it, or without if it wasn't read to its end. */
+/** The files that the answer names: each with the phrase's places in it, or with none if it wasn't read to its end. */
 async function scanFiles(sources: AssistantSource[], { phrase, operation }: Scan) {
-  const places = new Map<AssistantSource, ReturnType<typeof findLiteralMaterial>>();
+  const places = new Map<AssistantSource, Place[]>();
   for (const source of sources) {
-    const place = findLiteralMaterial(source, phrase);
-    if (place && operation === 'exists') return new Map([[source, place]]);
-    if (place || !isComplete(source) || isScan(source)) places.set(source, place);
+    const found = [...literalPlaces(source, phrase)];
+    if (found.length && operation === 'exists') return new Map([[source, found]]);
+    if (found.length || !isComplete(source) || isScan(source)) places.set(source, found);
     await nextTurn(); // a semester has thousands of pages
   }
   return places;
@@ -121,20 +136,25 @@ export async function literalMaterialAnswer(
   if (!patternOf(phrase)) return assistantLimitation(whichPhrase({}, { locale }));
   const places = await scanFiles(sources, scan);
   const citations: AssistantCitation[] = [];
+  const found: string[] = [];
   const gaps: string[] = [];
   const scans: string[] = [];
   for (const source of await withoutCopies([...places.keys()])) {
-    const place = places.get(source);
-    if (place) citations.push({ sourceId: source.id, title: source.title, url: source.url, ...place });
+    const own = places.get(source) ?? [];
+    const { id: sourceId, title, url } = source;
+    const cited = own.slice(0, CITED_PAGES).map((place) => ({ sourceId, title, url, ...place }));
+    const markers = cited.map((_, index) => `[${citations.length + index + 1}]`).join(' ');
+    citations.push(...cited);
+    if (own.length) found.push(`- ${plainTitle(title)}${pagesOf(own, locale)} ${markers}`);
     else if (!isComplete(source)) gaps.push(source.title);
     else if (!(scan.lecturesOnly && isTaskOrExam(source))) scans.push(plainTitle(source.title));
   }
 
   const isPartial = gaps.length > 0;
-  const count = isPartial ? atLeast({ count: citations.length }, { locale }) : citations.length;
+  const count = isPartial ? atLeast({ count: found.length }, { locale }) : found.length;
   const lines = [
-    (citations.length === 1 ? foundOne : foundOther)({ count, phrase }, { locale }),
-    ...citations.map(({ title }, index) => `- ${plainTitle(title)} [${index + 1}]`),
+    (found.length === 1 ? foundOne : foundOther)({ count, phrase }, { locale }),
+    ...found,
     ...(isPartial ? [missingMaterial(locale, gaps)] : []),
     ...(scans.length
       ? [

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { AssistantSource } from '../sources/index.ts';
 import { materialCoverageBatches } from './batches.ts';
-import { findLiteralMaterial, literalMaterialAnswer } from './literal.ts';
+import { literalMaterialAnswer, literalPlaces } from './literal.ts';
 import { filesNamed, groupParts } from './names.ts';
 
 const file = (title: string, pages: string[] = []): AssistantSource => ({
@@ -71,7 +71,8 @@ describe('a phrase', () => {
     ['t+1', 'at t + 1', true],
     ['A* search', 'the A∗ search', true],
   ])('%j in %j: %s', (phrase, text, isFound) => {
-    expect(findLiteralMaterial(file('One', ['', text]), phrase)?.page).toBe(isFound ? 2 : undefined);
+    const places = [...literalPlaces(file('One', ['', text, 'x', text]), phrase)];
+    expect(places.map(({ page }) => page)).toEqual(isFound ? [2, 4] : []);
   });
 
   const files = [
@@ -79,7 +80,7 @@ describe('a phrase', () => {
     { ...file('Cut', ['read']), contentTruncated: true as const },
     file('Picture', ['a', 'b', '']),
     file('A / Exams / Scan', ['', '']),
-    file('One', ['spin']),
+    file('One', ['spin', 'up', 'a spin']),
     file('Copy', ['spin']),
     file('Without', ['nothing']),
   ];
@@ -94,7 +95,7 @@ describe('a phrase', () => {
         distinct,
       ),
     ).toMatchObject({
-      text: 'I found at least 1 distinct saved file containing “spin”.\n- One [1]\nI couldn’t verify this material or coverage: Cut.\n1 scan can’t be searched: Scan.',
+      text: 'I found at least 1 distinct saved file containing “spin”.\n- One, pages 1, 3 [1] [2]\nI couldn’t verify this material or coverage: Cut.\n1 scan can’t be searched: Scan.',
       assistantEvidence: 'partial',
     });
   });
@@ -107,7 +108,7 @@ describe('a phrase', () => {
       distinct,
     );
     expect([answer.text, answer.assistantEvidence]).toEqual([
-      '“spin”을(를) 포함하는 자료를 1개 찾았어요.\n- One [1]',
+      '“spin”을(를) 포함하는 자료를 1개 찾았어요.\n- One, 1, 3쪽 [1] [2]',
       undefined,
     ]);
   });

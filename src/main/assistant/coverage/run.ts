@@ -26,6 +26,8 @@ interface Reading {
   batches: CoverageBatch[];
   material: Material;
   selection?: MaterialSelection;
+  /** The student has the list of an exam's topics already. */
+  isBelowTopics?: boolean;
 }
 
 /** Passages weren't enough: the files have to be read whole. */
@@ -78,9 +80,14 @@ const markedPages = ({ annotations }: Evidence, { evidence }: CoverageBatch) =>
     evidence.some((one) => one.source.id === sourceId && one.page === page),
   );
 
-function questionFor(question: string, index: number, { batches, material }: Reading): string {
-  if (batches.length > 1) return `${question}\n${batchQuestion.portion(index + 1, batches.length)}`;
-  return material.isWhole ? `${question}\n${batchQuestion.whole}` : question;
+function questionFor(question: string, index: number, { batches, material, isBelowTopics }: Reading): string {
+  const isPortion = batches.length > 1;
+  return [
+    question,
+    ...(isBelowTopics ? [batchQuestion.exam] : []),
+    ...(isPortion ? [batchQuestion.portion(index + 1, batches.length)] : []),
+    ...(material.isWhole && !isPortion ? [batchQuestion.whole] : []),
+  ].join('\n');
 }
 
 /** Draws the batch's visual pages. Those that can't be drawn leave the batch, unless they have a text. */

@@ -1,7 +1,7 @@
 export { discoveryHints, hintTitle, isSampleCut } from './hints.ts';
 export { assistantLimitation, uncitedAssistantLimitation } from './limitation.ts';
 export { normalizeStandardPlan } from './normalize.ts';
-export { type AssistantPrior, historicalEdit, historicalSources } from './prior-answers.ts';
+export { type AssistantPrior, historicalEdit, historicalSources, reworded } from './prior-answers.ts';
 export { safetyAnswer } from './safety.ts';
 export {
   type AssistantPlan,

@@ -37,16 +37,21 @@ export function historicalSources(
   return { text: lines.join('\n'), citations, lastSyncedAt: answer.lastSyncedAt };
 }
 
-/** The new wording keeps every source of the checked answer, and gains no link and no page button. */
+/** The new wording of a checked answer gains no link and no page button. */
+export function reworded(written: string, { text, citations }: AssistantAnswerRecord): string {
+  const withCheckedPages = written.replace(/\[([^\][]*)\](\(slide:\d+\))/g, (link, label, target) =>
+    text.includes(target) ? link : label,
+  );
+  return formatAssistantCitations(withCheckedPages, citations, undefined, [text]);
+}
+
+/** The student's own change of an answer keeps all its sources. */
 export function historicalEdit(
   written: string,
   { answer }: Pick<AssistantTurnRecord, 'answer'>,
 ): AssistantAnswerRecord {
   const { citations, lastSyncedAt } = answer;
-  const withCheckedPages = written.replace(/\[([^\][]*)\](\(slide:\d+\))/g, (link, label, target) =>
-    answer.text.includes(target) ? link : label,
-  );
-  const edited = formatAssistantCitations(withCheckedPages, citations, undefined, [answer.text]);
+  const edited = reworded(written, answer);
   const dropped = citations.map((_, index) => `[${index + 1}]`).filter((marker) => !edited.includes(marker));
   return { text: `${edited}\n\n${dropped.join(' ')}`.trim(), citations, lastSyncedAt };
 }
