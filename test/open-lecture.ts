@@ -9,7 +9,11 @@ import { openStore } from './pdfs/store.ts';
 export type Place = [x: number, y: number];
 
 /** Puts a PDF into the library; what it returns works on its first page as a student's hand would. */
-export async function addLecture(app: OpenWindow, pdf: Uint8Array, strokes?: PageAnnotations['strokes']) {
+export async function addLecture(
+  app: Pick<OpenWindow, 'page' | 'goto' | 'userData'>,
+  pdf: Uint8Array,
+  strokes?: PageAnnotations['strokes'],
+) {
   const { page } = app;
   const store = openStore(app.userData);
   const id = store.addDocument(pdf, 1);

@@ -33,7 +33,8 @@ async function explainEnd(
 ): Promise<number> {
   const code = codeOf(error);
   const isBrowsers = code !== undefined && code in browserFailures;
-  const isVersions = !isBrowsers && !libraryFailures.includes(code);
+  // What a new version asks of the browser may be what ends it.
+  const isVersions = code === 'browserEnded' || (!isBrowsers && !libraryFailures.includes(code));
   if (isVersions && process.env.MIVEX_HAS_FALLBACK) return 1;
   // The student's own choice of language is in the library.
   const locale = Intl.DateTimeFormat().resolvedOptions().locale.startsWith('ko') ? 'ko' : 'en';

@@ -9,6 +9,8 @@ export interface HostSettings {
   lockedKeychain?: boolean;
   /** What the update feed offers. */
   update?: UpdateInfo;
+  /** A newer version, whose place this one had to take. */
+  crashed?: string;
 }
 
 export interface HostStart extends HostSettings {

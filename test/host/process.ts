@@ -3,7 +3,7 @@ import { monitorEventLoopDelay } from 'node:perf_hooks';
 import type { UpdateInfo } from '#contracts/settings';
 import { chromiumPlatform } from '../../src/main/platform/chromium/index.ts';
 import { openSecrets } from '../../src/main/platform/chromium/secrets.ts';
-import type { UpdateFeed } from '../../src/main/updates/index.ts';
+import type { Installation } from '../../src/main/updates/index.ts';
 import { machineThatSleeps } from '../sleep.ts';
 import { fetchThrough } from '../stand-ins/network.ts';
 import { runWithStandIns } from './index.ts';
@@ -12,7 +12,7 @@ import type { FromHost, HostStart, ToHost } from './messages.ts';
 import { catchUp, publishTerm } from './semester.ts';
 import { copySemester } from './semester-copy.ts';
 
-const { userData, networkPort, student, appearance, lockedKeychain, update }: HostStart = JSON.parse(
+const { userData, networkPort, student, appearance, lockedKeychain, update, crashed }: HostStart = JSON.parse(
   process.argv[2] ?? '',
 );
 
@@ -29,7 +29,7 @@ const lockedSecrets = openSecrets(async () => {
   throw new Error('The keychain is locked.');
 });
 
-const feedWith = (release: UpdateInfo): UpdateFeed => ({
+const feedWith = (release: UpdateInfo): Installation['feed'] => ({
   check: async () => release,
   download: async () => {},
   stage: async () => 'update-downloaded',
@@ -53,7 +53,10 @@ process.exit(
     platform: chromiumPlatform({ tellAddress: (address) => tell({ address }) }),
     userData,
     fetch: fetchThrough(networkPort),
-    updateFeed: update && feedWith(update),
+    installation: {
+      confirm: () => crashed,
+      feed: update && feedWith(update),
+    },
     calendarProgram,
     system: () => ({
       notifier,

@@ -80,7 +80,12 @@ export async function writeInBackground(path: string, content: Uint8Array): Prom
   }
   const highestChanged = firstNew ? dirname(firstNew) : directory;
   for (let changed = directory; changed.startsWith(highestChanged); changed = dirname(changed)) {
-    const handle = await open(changed, 'r');
-    await handle.sync().finally(() => handle.close());
+    await flushInBackground(changed);
   }
+}
+
+/** As `flushDirectory`. */
+export async function flushInBackground(directory: string): Promise<void> {
+  const handle = await open(directory, 'r');
+  await handle.sync().finally(() => handle.close());
 }

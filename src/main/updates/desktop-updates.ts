@@ -18,18 +18,23 @@ const stageTimeLimit = 10 * 60_000;
 /** Offers a newer version once per run. Without a feed there never is one. */
 export class DesktopUpdates {
   readonly #feed: UpdateFeed | undefined;
+  readonly #hasWindow: () => unknown;
   #checked = false;
   #available: UpdateInfo | undefined;
   #downloadTask: Promise<void> | undefined;
 
-  constructor(feed: UpdateFeed | undefined) {
+  constructor(feed: UpdateFeed | undefined, hasWindow: () => unknown = () => {}) {
     this.#feed = feed;
+    this.#hasWindow = hasWindow;
   }
 
+  /** The page asks as soon as it has drawn itself. */
   async check(): Promise<UpdateInfo | null> {
-    if (this.#checked || !this.#feed) return null;
+    if (this.#checked) return null;
     this.#checked = true;
     try {
+      await this.#hasWindow();
+      if (!this.#feed) return null;
       const release = await this.#feed.check();
       if (!release) return null;
       const notes = typeof release.notes === 'string' ? release.notes.trim().slice(0, longestNotes) : '';
