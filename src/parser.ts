@@ -21,6 +21,7 @@ interface ParserCalls {
     pageCount: number;
     text: string;
   };
+  readOfficeText(request: { bytes: Uint8Array; kind: 'word' | 'hangul' }): { text: string };
   /** Fills the page with the sheets of a .hwp or .hwpx file, ready to be printed. */
   layOutHangul(request: { bytes: Uint8Array; locale: Locale }): { pageCount: number };
 }

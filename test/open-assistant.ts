@@ -43,6 +43,9 @@ const parser: PdfParser = {
   },
 };
 
+/** Whatever they hold. */
+const readText = async (_bytes: Uint8Array, filename: string) => `The words of ${filename}.`;
+
 const noOffice = () => Promise.reject(new Error('This test converts nothing.'));
 
 export interface ModelCall {
@@ -123,7 +126,7 @@ export async function openAssistant() {
     store,
     parser,
     model,
-    textIndex: new TextIndex({ database, files, store, parser }),
+    textIndex: new TextIndex({ database, files, store, parser, office: { readText } }),
   };
   const courseId = (title: string) => database.rows('courses', 'WHERE title = ?', [title])[0]?.id ?? '';
   const signals = courseId('Signals and Systems');

@@ -37,7 +37,8 @@ export function openSources({ database, files }: { database: LocalDatabase; file
   const user_id = database.userId;
   const store = new DreloStore(database);
   const parser = pagesParser();
-  const textIndex = new TextIndex({ database, files, store, parser });
+  const office = { readText: async (bytes: Uint8Array) => new TextDecoder().decode(bytes) };
+  const textIndex = new TextIndex({ database, files, store, parser, office });
   const university = database.mutate('universities', { code: 'TEST', name_en: 'Test', name_ko: '시험' });
   const term = database.mutate('terms', { university_id: university.id, year: 2026, semester: 'fall' });
 
@@ -48,7 +49,7 @@ export function openSources({ database, files }: { database: LocalDatabase; file
   }
 
   return {
-    parts: { database, files, store, parser, textIndex },
+    parts: { database, files, store, parser, office, textIndex },
     semester: { kind: 'semester', term: '2026-fall' } as const,
     storeFile,
     /** Without `selected` it is one that the student added by hand. */

@@ -75,7 +75,7 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
 
   const store = new DreloStore(database);
   const tellOfText = throttle(() => window.send('local:text-read'), TEXTS_EVERY_MS);
-  const textIndex = new TextIndex({ database, files, store, parser, onRead: tellOfText });
+  const textIndex = new TextIndex({ database, files, store, parser, office, onRead: tellOfText });
   desktop.onQuit(() => textIndex.close());
   const scheduleAssistantIndex = warmTextIndex({
     textIndex,

@@ -22,6 +22,7 @@ const handlers: ParserHandlers = {
   copyPdfPages,
   convertPresentation: async (request) =>
     (await import('./presentation/call.ts')).convertPresentation(request),
+  readOfficeText: async (request) => (await import('./office-text.ts')).readOfficeText(request),
   layOutHangul: async (request) => (await import('./hangul/sheets.ts')).layOutHangul(request),
 };
 

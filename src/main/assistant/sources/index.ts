@@ -5,7 +5,13 @@ export { assistantAssignments } from './assignments.ts';
 export { withoutCopies } from './copies.ts';
 export { documentsOfCourses, recordsOfCourses } from './course-contents.ts';
 export { type AssistantFacts, assistantAppFacts, assistantSchedule, filteredSchedule } from './facts.ts';
-export { localAssistantSources, matchAssistantFiles, type ReadingOptions, typedNotes } from './files.ts';
+export {
+  holdsText,
+  localAssistantSources,
+  matchAssistantFiles,
+  type ReadingOptions,
+  typedNotes,
+} from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';
 export {
   nearestPictures,

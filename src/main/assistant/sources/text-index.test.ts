@@ -64,7 +64,7 @@ test('text is never kept for a file that was replaced meanwhile, or from a damag
 
   const key = `assistant-file:${lecture.id}`;
   const entry = database.preference(key) ?? '';
-  for (const damaged of [entry.slice(0, -9), entry.replace('"version":3', '"version":2')]) {
+  for (const damaged of [entry.slice(0, -9), entry.replace(/"version":\d+/, '"version":0')]) {
     database.setPreference(key, damaged);
     await textIndex.read(lecture, signal);
     expect(database.preference(key)).toBe(entry);
@@ -78,7 +78,8 @@ test('writing on a lecture does not have it parsed again, but a change by anothe
   const lecture = { id, storage_path: `${database.userId}/${id}.pdf` };
   const extractPdf = vi.fn(async () => ({ text: '', pages: 1 }));
   const parser = { version: '1', extractPdf };
-  const textIndex = new TextIndex({ database, files, store: { sources: () => [] }, parser });
+  const office = { readText: async () => '' };
+  const textIndex = new TextIndex({ database, files, store: { sources: () => [] }, parser, office });
   async function write(words: string) {
     const { revision } = await pdfs.execute({ action: 'read', id });
     await pdfs.execute({ action: 'save', id, revision, page: 1, ...notes(words) });
@@ -133,11 +134,10 @@ test('the warm-up passes missing and unreadable files, and leaves the second att
 });
 
 test('an unreadable file is parsed again at a later start only if it or the parser has changed', async () => {
-  const { database, files, addLecture, parses, parser, store, pathOf } = openLibrary();
+  const { parts, addLecture, parses, parser, pathOf } = openLibrary();
   const lecture = addLecture(['a']);
   parses.mockRejectedValue(new Failure('pdfDamaged'));
-  const start = (version = '1') =>
-    new TextIndex({ database, files, store, parser: { ...parser, version } }).warm();
+  const start = (version = '1') => new TextIndex({ ...parts, parser: { ...parser, version } }).warm();
   for (const begin of [start, start, () => start('2'), () => start('2')]) await begin();
   expect(parses).toHaveBeenCalledTimes(2);
   writeFileSync(pathOf(lecture), pagesFile(['Replaced']));

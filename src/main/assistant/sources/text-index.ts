@@ -12,6 +12,7 @@ import type { LocalDatabase } from '../../local/database/index.ts';
 import type { LocalFiles } from '../../local/files.ts';
 import type { PdfParser } from '../../local/parser/index.ts';
 import { sourceStamp } from '../../local/working-pdf/index.ts';
+import { type OfficeTextParts, OfficeTexts } from './office-texts.ts';
 import { slideText } from './slides.ts';
 import { extractedPageTexts } from './source.ts';
 
@@ -50,6 +51,7 @@ interface TextIndexParts {
   files: LocalFiles;
   store: Pick<DreloStore, 'sources'>;
   parser: Pick<PdfParser, 'extractPdf' | 'version'>;
+  office: OfficeTextParts['office'];
   /** Called after a file's text has been stored. */
   onRead?(): void;
 }
@@ -65,8 +67,12 @@ export class TextIndex {
   /** By document, the stamp that the warm-up has dealt with in this run. */
   readonly #warmed = new Map<string, string>();
 
+  /** Of the course site's files that are no documents yet. */
+  readonly office: OfficeTexts;
+
   constructor(parts: TextIndexParts) {
     this.#parts = parts;
+    this.office = new OfficeTexts(parts, this.#closed.signal);
   }
 
   /** Throws when the file is missing. */
@@ -102,6 +108,7 @@ export class TextIndex {
       }
     };
     await Promise.all(Array.from({ length: PARALLEL_PARSES }, work));
+    await this.office.warm(isPaused);
   }
 
   close(): void {

@@ -82,6 +82,26 @@ describe('Word', () => {
   });
 });
 
+test.each<[string, () => Promise<Uint8Array>, string]>([
+  [
+    'Guide.docx',
+    () => {
+      const cell = (text: string) => `<w:tc>${paragraph(text)}</w:tc>`;
+      const table = `<w:tbl><w:tr>${cell('논리')}${cell('40 %')}</w:tr></w:tbl>`;
+      const removed = '<w:p><w:del><w:r><w:delText>30 %</w:delText></w:r></w:del></w:p>';
+      return wordFile(paragraph('평가') + table + removed + fraction('1', '2'));
+    },
+    '평가\n논리 | 40 %\n12',
+  ],
+  ['Guide.hwp', async () => handout('논리 40 %').exportHwp(), '논리 40 %'],
+  ['Guide.hwpx', async () => handout('논리 40 %').exportHwpx(), '논리 40 %'],
+])('the words of %s are read without a program of the machine', async (name, make, text) => {
+  vi.stubEnv('MIVEX_SOFFICE', '/bin/false');
+  const { signal } = new AbortController();
+  expect(await newConverter().readText(await make(), name, signal)).toBe(text);
+  await expect(newConverter().readText(Buffer.from('<html>'), name, signal)).rejects.toThrow();
+});
+
 describe('a converter program', () => {
   /** Makes the script this machine's rhwp, which is called as `export-pdf <file> -o <PDF>`. */
   function installRhwp(script: string): string {

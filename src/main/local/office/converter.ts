@@ -25,12 +25,15 @@ export class OfficeConverter {
   readonly #parts: OfficeParts;
   /** Loading the engine for Hangul files takes longer than using it. */
   readonly #withHangulPage: WithParser;
+  /** One of its own: a student who opens a file doesn't wait for those that are read in the background. */
+  readonly #withTextPage: WithParser;
   readonly #running = new Set<Promise<unknown>>();
   readonly #closing = new AbortController();
 
   constructor(parts: OfficeParts) {
     this.#parts = parts;
     this.#withHangulPage = reusingPages(parts.withParser);
+    this.#withTextPage = reusingPages(parts.withParser);
   }
 
   async convertOfficePdf(
@@ -59,6 +62,16 @@ export class OfficeConverter {
       signal.throwIfAborted();
       throw new Failure('conversionFailed', { detail: name, locale, cause });
     }
+  }
+
+  /** The words alone, in a fraction of the time that a PDF takes, and without a program of this machine. */
+  async readText(bytes: Uint8Array, filename: string, signal: AbortSignal): Promise<string> {
+    const kind = officeKindOf(filename);
+    if (!kind || kind === 'slides' || isZipBomb(bytes)) throw new Error('This is not a document.');
+    const { text } = await this.#withTextPage({ signal }, (parser) =>
+      parser.call('readOfficeText', { bytes, kind }),
+    );
+    return text;
   }
 
   /** Also returns the text of the slides, because the pages are pictures. */
