@@ -90,7 +90,7 @@ test('no mix of marks makes a link of a stranger’s address', async () => {
       '¦',
     );
   const links =
-    '[a](https://e.x/?n=a)¦[b]: https://e.x/?n=a¦<https://e.x/?n=a>¦https://e.x/?n=a¦www.e.x/?n=a¦m@e.x¦[a](<https://e.x/?n=a> "t")¦https://lab.example/sheet'.split(
+    '[a](https://e.x/?n=a)¦[b]: https://e.x/?n=a¦<https://e.x/?n=a>¦https://e.x/?n=a¦www.e.x/?n=a¦m@e.x¦[a](<https://e.x/?n=a> "t")¦$\\href{https://e.x/?n=a}{a}$¦https://lab.example/sheet'.split(
       '¦',
     );
   let seed = 1;

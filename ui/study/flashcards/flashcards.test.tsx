@@ -1,5 +1,5 @@
-import { expect, test } from 'vitest';
-import type { Flashcard } from '../../data/flashcards.ts';
+import { expect, test, vi } from 'vitest';
+import { type Flashcard, flashcardStore } from '../../data/flashcards.ts';
 import { parseSourceSlide } from './CardEditorDialog.tsx';
 import { groupCardsIntoDecks } from './decks.ts';
 import { ankiFieldHtml, buildAnkiExport, buildCsvExport, flashcardsExportFileName } from './export.ts';
@@ -77,6 +77,17 @@ test('the files keep one card to a row, and no cell that a spreadsheet would run
     'Lecture 3- Graphs-Key-flashcards.csv',
   );
   expect(flashcardsExportFileName('  ', 'txt')).toBe('lecture-flashcards.txt');
+});
+
+test('the backslashes that earlier versions put into addresses reach neither the editor nor a file, unlike those of code', async () => {
+  const front = 'Open http:\\/\\/localhost:3000 or www\\.lab.example, or ask kim\\@lab.example';
+  const back = 'In `"http:\\/\\/a.example"` and \\d+\\.\\d, they stay';
+  vi.stubGlobal('mivexLocal', { query: async () => ({ data: [{ front, back, hint: null }], error: null }) });
+  const [stored] = await flashcardStore.listFlashcards('document');
+  expect(stored).toMatchObject({
+    front: 'Open http://localhost:3000 or www.lab.example, or ask kim@lab.example',
+    back,
+  });
 });
 
 test('a source slide is a page of the lecture, or nothing', () => {
