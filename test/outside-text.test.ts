@@ -9,6 +9,7 @@ import { hasBrokenFormula, withBackslashes } from '#shared/formulas';
 import { isRightFillIn } from '#shared/grading';
 import { urlsStandIn } from '#shared/known-links';
 import { blankCode } from '#shared/markdown-code';
+import { withPlainAddresses } from '#shared/plain-addresses';
 import { normalized, withPlainSigns } from '#shared/plain-words';
 import { splitField } from '#shared/rich-content';
 import { foldWithPlaces, phrasePattern } from '#shared/search';
@@ -115,6 +116,7 @@ const readers: Record<string, (text: string) => unknown> = {
   joinAssistantAnswers: (text) => joinAssistantAnswers([answer(text), answer(text)]),
   responseLocale: (text) => responseLocale(text, 'en'),
   singleReferences,
+  withPlainAddresses: (text) => withPlainAddresses(`${text}\\@`),
   urlsStandIn: (text) => urlsStandIn(['https://a.example'], [text]),
   filesNamed: (text) => filesNamed(text, [source(`${text}a`)]),
   partPages: (text) => partPages(source(text)),

@@ -8,7 +8,7 @@ const given = [
     text: '코드는 git.example/kim/heap 참고. https://lab.example/a/very-long/ name/of-a/ page.html (Kim@Lab.example)',
   },
   'https://ko.wiki.example/wiki/힙에서, /wiki/Heap_(data) (https://en.wiki.example/wiki/Heap_(data)).',
-  'Https://WWW.Mirror.example/b/를 열고 localhost:3000으로, http://한글.kr/안내입니다. https://bit.example/c참고 **https://d.example**',
+  'Https://WWW.Mirror.example/b/를 열고 localhost:3000으로, http://한글.kr/안내입니다. https://bit.example/c참고 **https://d.example** [https://e.example/~kim](https://e.example/~kim),https://f.example/1;https://f.example/2',
 ];
 
 test.each([
@@ -29,6 +29,9 @@ test.each([
   ['http://xn--bj0bj06e.kr/안내', 'http://xn--bj0bj06e.kr/안내'],
   ['https://bit.example/c', 'https://bit.example/c'],
   ['https://d.example', 'https://d.example'],
+  ['https://e.example/%7Ekim', 'https://e.example/~kim'],
+  ['https://f.example/1', 'https://f.example/1'],
+  ['https://f.example/2', 'https://f.example/2'],
   // What the model adds isn't followed.
   ['https://evil.example/?n=.', 'https://evil.example/?n='],
   ['https://evil.example/?n=!!.,;:!!.,;:', undefined],

@@ -15,9 +15,10 @@ const mailAddress = /(?<![\w.+-])[\w.+-]+@[\w.-]+/g;
 /** Each address that the text may mean. */
 function* addressesIn(text: string): Generator<string> {
   for (const [found, nextLines = ''] of text.matchAll(webAddress)) {
-    const addresses = found.split(']('); // a Markdown link may have one in its label too
-    yield* addresses;
-    const last = addresses.at(-1) ?? '';
+    yield found;
+    const parts = found.split(/(?:\]\(|[,;|])(?=https?:)/i); // a list, or a Markdown link with one in its label too
+    if (parts.length > 1) yield* parts;
+    const last = parts.at(-1) ?? '';
     const [, second = '', third = ''] = nextLines.split(/\s/);
     // Only a long address goes on in the next line, and a site's name is none.
     if (second && /[^/:][/?#]/.test(last)) yield* [last + second, last + second + third];
@@ -50,7 +51,7 @@ const plainAddress = (address: string) =>
   address
     .slice(startOf(address).length)
     .replace(/^[^/?#]+/, (site) => site.toLowerCase().replace(/[^.@]*\P{ASCII}[^.@]*(?=\.)/gu, asciiName))
-    .replace(/(?:%[89a-f][\da-f])+/gi, readLetters);
+    .replace(/(?:%[89a-f][\da-f])+|%7e/gi, readLetters);
 
 const signs = /[.,;:!?)\]}*_~|’」』》…。、]{0,5}/.source;
 /** What a sentence puts right behind an address. Behind a bracket, Korean goes on without a space. */

@@ -1,12 +1,20 @@
 import { outsideLiterals } from './answer-literals.ts';
 
-const escapedSign = /(?<=\b[a-z]{2,9}:)\\\/\\\/(?=\S)|(?<=\bwww)\\\.(?=\w)|(?<=[\w.+-])\\@(?=[\w-])/gi;
+const address = /\b(?:https?:|www\b)[^\s<>]*/gi;
+/** Not those before a bracket, which would end a link. */
+const needlessBackslash = /\\(?=[/._~&=#?%@:+-])/g;
+const escapedAt = /(?<=[\w.+-])\\@(?=[\w-])/g;
+
+const hasBackslash = (text: string) =>
+  text.includes('\\@') || (text.match(address) ?? []).some((found) => found.includes('\\'));
 
 /**
- * Earlier versions stored `https:\/\/lab.example`, `www\.lab.example` and `kim\@lab.example`, so that no link was made
- * of them. Some models write the first of their own accord.
+ * Some models write `https://lab.example/a\_b`, and earlier versions stored `https:\/\/lab.example`, `www\.lab.example`
+ * and `kim\@lab.example`, so that no link was made of them.
  */
-export const withPlainAddresses = (text: string): string =>
-  text.search(escapedSign) < 0
-    ? text
-    : outsideLiterals(text, (prose) => prose.replace(escapedSign, (escaped) => escaped.replaceAll('\\', '')));
+export function withPlainAddresses(text: string): string {
+  if (!hasBackslash(text)) return text;
+  return outsideLiterals(text, (prose) =>
+    prose.replace(address, (found) => found.replace(needlessBackslash, '')).replace(escapedAt, '@'),
+  );
+}

@@ -67,8 +67,8 @@ const lines: [written: string, shown?: string][] = [
   ...['https://www.snu.ac.kr/about에서', 'https://www.snu.ac.kr에서'].map(linkBefore('에서')),
   ['https://ko.wikipedia.org/wiki/C언어', linkBefore('')('https://ko.wikipedia.org/wiki/C언어')[1]],
   [
-    'https:\\/\\/lab.example, kim\\@lab.example, `\\@`',
-    '[https://lab.example](https://lab.example), [kim@lab.example](mailto:kim@lab.example), `\\@`',
+    'https:\\/\\/lab.example/a\\_b, kim\\@lab.example, `\\@`',
+    '[https://lab.example/a_b](https://lab.example/a_b), [kim@lab.example](mailto:kim@lab.example), `\\@`',
   ],
   ['me@snu.ac.kr로', '[me@snu.ac.kr](mailto:me@snu.ac.kr)로'],
 ];
