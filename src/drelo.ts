@@ -137,6 +137,8 @@ export interface DreloSource extends StoredFailure {
   measuredDownloadSize?: boolean;
   /** Where a file is or would be filed. Added for the page, never stored. */
   folderId?: string | null;
+  /** Whether the student has deleted the newest version, or parts of it. Added for the page too. */
+  isDeleted?: boolean;
 }
 
 /** The documents of all its versions, the oldest first. */

@@ -61,6 +61,25 @@ test('a lecture that the teacher replaces keeps its handwriting, also when its f
   await expect.poll(() => layer.locator('path').count()).toBe(1);
 });
 
+test('a lecture that the student deletes stays away after a sync, until they download it again', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const library = await openSignals(app);
+  await library.open('Lectures');
+  const all = await library.titles();
+  await library.press('Select Week 3 - Convolution');
+  await library.press('Delete');
+  await page.getByRole('alertdialog').getByRole('button', { name: 'Delete' }).click();
+  await page.getByText('Deleted files').click();
+  await library.sync();
+  await page.locator('[data-sync-status=synced]').waitFor();
+  expect(await library.titles()).not.toContain('Week 3 - Convolution');
+  await library.press('Download: Week 3 - Convolution.pdf');
+  await expect.poll(library.titles).toEqual(all);
+  await page.getByText('Deleted files').waitFor({ state: 'detached' });
+  expect(app.problems).toEqual([]);
+});
+
 test('files that wait, are locked or have failed say so on their cards, and come when they can', async () => {
   await using app = await openWindow();
   const { page, outside } = app;

@@ -4,6 +4,7 @@ import { dataOf } from '#contracts/local-client';
 import type { LibraryDocumentView } from '#contracts/office';
 import type { Row } from '#contracts/tables';
 import { downloadPdf, localClient } from './client.ts';
+import { dreloStatus } from './drelo.ts';
 import { announce } from './events.ts';
 import { libraryResource } from './library-resource.ts';
 import { callLocalService } from './services.ts';
@@ -127,5 +128,6 @@ export async function downloadDocumentPdf(id: string): Promise<Uint8Array> {
 /** With its files, its past papers and all that was made from it. */
 export async function deleteDocument(id: string): Promise<void> {
   await deleteStored({ data: { id } });
+  dreloStatus.invalidate(); // a lecture of the site can be fetched again
   announce('desktop:library-changed');
 }

@@ -10,6 +10,7 @@ import { CourseCollectionCard, FolderCard } from './CollectionCards.tsx';
 import { DocumentGrid } from './DocumentGrid.tsx';
 import { folderLocation } from './folder-tree.ts';
 import styles from './items.module.css';
+import { DeletedFilesSection } from './lms/DeletedFilesSection.tsx';
 import { FileHistorySection } from './lms/FileHistorySection.tsx';
 import { collectionKey, type Selection } from './selection.ts';
 import type { Upload } from './uploads.ts';
@@ -46,9 +47,20 @@ export function LibraryTiles(props: LibraryTilesProps) {
   const { courseTiles, folderTiles, documentTiles, fileTiles, query } = view;
   const hasCollections = courseTiles.length + folderTiles.length > 0;
   const hasDocuments = documentTiles.length + fileTiles.length + uploads.length > 0;
+  const courseLists = (
+    <>
+      <FileHistorySection view={view} />
+      <DeletedFilesSection view={view} />
+    </>
+  );
   if (!hasCollections && !hasDocuments) {
     if (query) return <EmptyState icon={<SearchX />}>{m.library_no_match({ query })}</EmptyState>;
-    return <UploadDropZone onUpload={onUploadClick} />;
+    return (
+      <>
+        <UploadDropZone onUpload={onUploadClick} />
+        {courseLists}
+      </>
+    );
   }
   return (
     <>
@@ -80,7 +92,7 @@ export function LibraryTiles(props: LibraryTilesProps) {
             uploads={uploads}
           />
         )}
-        <FileHistorySection view={view} />
+        {courseLists}
       </div>
     </>
   );

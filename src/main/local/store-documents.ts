@@ -17,6 +17,8 @@ interface NewFile {
   pdf?: { bytes: Uint8Array; pageCount: number };
   /** In the file store, for the documents' own PDFs. */
   directory: string;
+  /** Parts that the library still has are left out. They are counted from 0. */
+  isStored?: (part: number) => boolean;
   /** The host then doesn't wait for the disk: a file that a power cut destroys comes again with the next pass. */
   canBeFetchedAgain?: boolean;
   signal: AbortSignal;
@@ -25,6 +27,7 @@ interface NewFile {
 export interface StoredPart {
   /** The id for its document. The caller writes the row. */
   id: string;
+  part: number;
   path: string;
   pageCount: number;
   /** For the title: " · 101–200", or nothing where the PDF is one document. */
@@ -37,7 +40,7 @@ export interface StoredPart {
  */
 export async function storeDocuments<Result>(
   { database, files, parser }: DocumentStorage,
-  { original, pdf, directory, canBeFetchedAgain, signal }: NewFile,
+  { original, pdf, directory, isStored, canBeFetchedAgain, signal }: NewFile,
   record: (parts: StoredPart[]) => Result,
 ): Promise<Result> {
   const writes = new Map<string, Promise<void>>();
@@ -49,11 +52,15 @@ export async function storeDocuments<Result>(
     await writes.get(path);
   }
 
-  async function writePart(bytes: Uint8Array, pageCount: number, suffix = ''): Promise<StoredPart> {
+  async function writePart(
+    bytes: Uint8Array,
+    pageCount: number,
+    { part, suffix }: Pick<StoredPart, 'part' | 'suffix'> = { part: 0, suffix: '' },
+  ): Promise<StoredPart> {
     const id = randomUUID();
     const path = bytes === original?.bytes ? original.path : `${directory}/${id}.pdf`;
     if (path !== original?.path) await write(path, bytes);
-    return { id, path, pageCount, suffix };
+    return { id, part, path, pageCount, suffix };
   }
 
   async function writeParts({ bytes, pageCount }: Required<NewFile>['pdf']): Promise<StoredPart[]> {
@@ -62,9 +69,11 @@ export async function storeDocuments<Result>(
     return parser.withPdf(bytes, signal, async (whole) => {
       if (whole.pageCount !== pageCount) throw new Error('Could not split this PDF.');
       const parts: StoredPart[] = [];
-      for (const range of ranges) {
+      for (const [part, range] of ranges.entries()) {
+        if (isStored?.(part)) continue;
         const pages = pagesIn(range);
-        parts.push(await writePart(await whole.copyPages(pages), pages.length, rangeSuffix(range)));
+        const place = { part, suffix: rangeSuffix(range) };
+        parts.push(await writePart(await whole.copyPages(pages), pages.length, place));
       }
       return parts;
     });

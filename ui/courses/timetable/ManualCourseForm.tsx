@@ -17,7 +17,7 @@ type Row = Meeting & { key: string };
 const newRow = (): Row => ({ key: crypto.randomUUID(), dayOfWeek: 0, startsAt: '09:00', endsAt: '10:15' });
 const emptyForm = () => ({ name: '', rows: [newRow()] });
 
-const notATime = text('Write the time as 14:30.', '시간은 14:30처럼 적어 주세요.');
+const notATime = text('Write times like 14:30.', '시간은 14:30처럼 적어 주세요.');
 
 const isTime = (time: string) => TimeStringSchema.safeParse(time).success;
 

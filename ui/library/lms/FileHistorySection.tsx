@@ -9,6 +9,7 @@ import { Notice } from '../../kit/Notice.tsx';
 import { DisclosureSummary, ListRow } from '../../kit/Page.tsx';
 import { useOpenDocument } from '../open-document.ts';
 import type { LibraryView } from '../view.ts';
+import { isIn } from './files.ts';
 import styles from './lms.module.css';
 
 const words = {
@@ -32,8 +33,7 @@ export function FileHistorySection({ view: { library, location } }: { view: Libr
   const openDocument = useOpenDocument();
   const isInLibrary = (documentId: string) => library.documents.some(({ id }) => id === documentId);
   const previous = library.courseFiles
-    .filter(({ courseId }) => courseId === location.courseId)
-    .filter(({ folderId }) => !location.folderId || folderId === location.folderId)
+    .filter((file) => isIn(location, file))
     .flatMap((file) =>
       file.versions
         // While the teacher's newest waits to be downloaded, all that are here have been replaced.

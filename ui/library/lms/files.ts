@@ -1,6 +1,6 @@
 import { type DreloSource, isStudyable } from '#contracts/drelo';
 import { studyCopyExtension } from '#contracts/office';
-import type { LibraryFolder } from '../../data/folders.ts';
+import type { LibraryFolder, LibraryLocation } from '../../data/folders.ts';
 
 /** A file of the LMS, with the place in the library where it lies or will lie. */
 export type CourseFile = DreloSource & { folderId: string | null };
@@ -13,6 +13,10 @@ export const courseFilesOf = (sources: DreloSource[], folders: LibraryFolder[]):
       const folder = folders.find(({ id, courseId }) => id === file.folderId && courseId === file.courseId);
       return { ...file, folderId: folder?.id ?? null };
     });
+
+/** Whether a list below the open place names it: a course's root has those of all its folders. */
+export const isIn = (location: LibraryLocation, { courseId, folderId }: CourseFile) =>
+  courseId === location.courseId && (!location.folderId || folderId === location.folderId);
 
 /** No document stands for it, so it gets a card of its own. */
 export const needsCard = (file: CourseFile) => file.downloadDeferred || !isStudyable(file);

@@ -99,7 +99,7 @@ export class CourseFiles {
     if (limit > MANUAL_DOWNLOAD_BYTES) {
       throw new Failure('materialOverLimit');
     }
-    await this.#import(fresh, await this.#fetch(fresh, item, client, limit), signal);
+    await this.#import(fresh, await this.#fetch(fresh, item, client, limit), signal, true);
   }
 
   /** Makes documents of a Word or Hangul file that is downloaded already. */
@@ -217,8 +217,9 @@ export class CourseFiles {
     }
   }
 
-  async #import(fresh: DreloSource, bytes: Uint8Array, signal: AbortSignal): Promise<void> {
-    await importMaterial(this.#parts, { source: { ...fresh, downloadDeferred: false }, bytes, signal });
+  async #import(fresh: DreloSource, bytes: Uint8Array, signal: AbortSignal, isWanted = false): Promise<void> {
+    const source = { ...fresh, downloadDeferred: false };
+    await importMaterial(this.#parts, { source, bytes, signal, isWanted });
     this.#changed();
   }
 

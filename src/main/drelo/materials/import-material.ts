@@ -8,7 +8,7 @@ import { organizeCourseMaterials } from '../../local/filing/index.ts';
 import { originalFilename, type StoredPart, storeDocuments } from '../../local/store-documents.ts';
 import { becomesDocuments, type Download, kindOf, readContent } from './parse.ts';
 import type { MaterialParts } from './parts.ts';
-import { restoreVersion } from './restore.ts';
+import { documentsOf, restoreVersion } from './restore.ts';
 
 const MAX_TITLE_LENGTH = 500;
 
@@ -19,14 +19,21 @@ export async function importMaterial(parts: MaterialParts, download: Download): 
   const hash = await digestInTurns(download.bytes);
   signal.throwIfAborted();
   const known = source.versions.find((version) => version.hash === hash);
-  const isWhole = known?.documentIds.length
-    ? known.documentIds.every((id) => store.database.find('documents', id))
-    : !becomesDocuments(download);
-  if (!known || !isWhole) return addVersion(parts, download, known ?? newVersion(parts, download, hash));
+  if (!known || lacksDocuments(parts, download, known))
+    return addVersion(parts, download, known ?? newVersion(parts, download, hash));
 
   const { text, warning } = await restoreVersion(parts, download, known);
   signal.throwIfAborted();
   store.saveSources([{ ...withNewest(source, known), text, ...toStored(warning) }]);
+}
+
+function lacksDocuments(parts: MaterialParts, download: Download, known: SourceVersion): boolean {
+  const documents = documentsOf(parts, known);
+  if (documents.length === 0) return becomesDocuments(download);
+  // What the student has deleted stays away until they ask for it, or the teacher goes back to it.
+  const mayComeBack = download.isWanted || known !== download.source.versions.at(-1);
+  const isDeleted = documents.every((document) => !document);
+  return mayComeBack && (becomesDocuments(download) ? documents.includes(undefined) : isDeleted);
 }
 
 const withNewest = (source: DreloSource, newest: SourceVersion): DreloSource => ({
@@ -51,17 +58,22 @@ async function addVersion(parts: MaterialParts, download: Download, version: Sou
   const { database } = store;
   const { source, bytes, signal } = download;
   const { text, pdf, warning } = await readContent(parts, download);
+  const kept = documentsOf(parts, version);
   const file = {
     original: { path: version.path, bytes },
     pdf,
     directory: directoryOf(parts),
+    isStored: (part: number) => kept[part] !== undefined,
     canBeFetchedAgain: true,
     signal,
   };
 
   await storeDocuments({ database, files, parser }, file, (documents) => {
     if (!database.find('courses', source.courseId)) throw new Failure('courseRemoved');
-    const updated = withNewest(source, { ...version, documentIds: documents.map(({ id }) => id) });
+    const hasDocuments = documents.length > 0 || kept.some(Boolean);
+    const documentIds = hasDocuments ? [...version.documentIds] : [];
+    for (const { part, id } of documents) documentIds[part] = id;
+    const updated = withNewest(source, { ...version, documentIds });
     // The parts share one date. The library then lists the last row first, so part 1 is written last.
     for (const document of documents.toReversed()) {
       database.mutate('documents', {

@@ -10,6 +10,7 @@ import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { brokenOff } from '../../../../test/stand-ins/index.ts';
 import { materialCategories, setMaterialCategory } from '../../local/filing/index.ts';
 import { parserPages, pdfParser } from '../../local/parser/index.ts';
+import { deleteDocument } from '../../local/services/index.ts';
 import { finishNotedFiles } from '../../local/unfinished-files.ts';
 
 const program = await startProgram({ byAddress: true });
@@ -94,30 +95,61 @@ test.each([
 test.each([
   [3, 0, 'Sheet 1.'],
   [120, 1, 'Sheet 101.'],
-])('of %i pages, a file lost from the disk comes back, and its marks stay', async (pages, part, words) => {
+])(
+  'of %i pages, a file lost from the disk comes back with its marks, but no part that was deleted',
+  async (pages, part, words) => {
+    await using student = await openCourse();
+    const { workingPdf, database } = student;
+    student.upload('Week 3.pdf', await numberedPdf(pages));
+    await student.pass();
+    const id = student.documents()[part]?.id ?? '';
+    const { revision } = await workingPdf.execute({ action: 'read', id });
+    await workingPdf.execute({ action: 'save', id, revision, page: 1, ...notes('Mine') });
+    if (part) database.remove('documents', student.documents()[0]?.id ?? '');
+    const before = student.documents();
+
+    rmSync(workingPdf.path(id));
+    await student.pass();
+    expect(student.documents()).toEqual(before);
+    expect(lookAt(readFileSync(workingPdf.path(id))).text).toContain(words);
+    expect(await workingPdf.execute({ action: 'read', id })).toMatchObject({
+      externalChanges: false,
+      pagesToEmbed: [1],
+    });
+    expect(database.rows('annotations')).toMatchObject([{ texts: [{ text: 'Mine' }] }]);
+  },
+);
+
+test.each([1, 120])('of %i pages, a deleted lecture stays away until the student wants it', async (pages) => {
   await using student = await openCourse();
-  const { workingPdf, database } = student;
-  student.upload('Week 3.pdf', await numberedPdf(pages));
+  const { database, files } = student;
+  const remove = (title: string) => {
+    const id = student.documents().find((document) => document.title === title)?.id ?? '';
+    deleteDocument({ database, files, sync: student.sync }, { id });
+  };
+  const titles = () => student.documents().map(({ title }) => title);
+  const file = student.upload('Week 3.pdf', await numberedPdf(pages));
   await student.pass();
-  const id = student.documents()[part]?.id ?? '';
-  const { revision } = await workingPdf.execute({ action: 'read', id });
-  await workingPdf.execute({ action: 'save', id, revision, page: 1, ...notes('Mine') });
-  const before = student.documents();
+  const whole = titles();
+  const [last = ''] = whole.slice(-1);
 
-  rmSync(workingPdf.path(id));
+  remove(last);
   await student.pass();
-  expect(student.documents()).toEqual(before);
-  expect(lookAt(readFileSync(workingPdf.path(id))).text).toContain(words);
-  expect(await workingPdf.execute({ action: 'read', id })).toMatchObject({
-    externalChanges: false,
-    pagesToEmbed: [1],
-  });
-  expect(database.rows('annotations')).toMatchObject([{ texts: [{ text: 'Mine' }] }]);
+  expect(titles()).toEqual(whole.slice(0, -1));
+  await student.download('Week 3.pdf');
+  await student.sync.idle();
+  expect(titles().sort()).toEqual(whole.sort());
 
-  database.remove('documents', id);
+  for (const title of whole) remove(title);
+  // Renamed, it is still what the student has deleted.
+  Object.assign(file, { display_name: 'Week 03.pdf', updated_at: new Date().toISOString() });
   await student.pass();
-  expect(student.source('Week 3.pdf').versions).toHaveLength(1);
-  expect(student.documents()).toHaveLength(2 * before.length - 1);
+  await student.pass();
+  expect([titles(), student.storedFiles(), await student.courseError()]).toEqual([[], [], null]);
+
+  student.upload('Week 03.pdf', await numberedPdf(2));
+  await student.pass();
+  expect(titles()).toEqual(['Week 03 · revision 2']);
 });
 
 test('odd files are kept as what they are, broken ones say so, and none of them fails the course', async () => {

@@ -11,6 +11,8 @@ export interface Download {
   source: DreloSource;
   bytes: Uint8Array;
   signal: AbortSignal;
+  /** The student has asked for it: what they had deleted of it comes back too. */
+  isWanted?: boolean;
   /** Set when the student has asked to study a Word or Hangul file: only then is it converted. */
   convertOffice?: { locale: Locale };
 }

@@ -1,4 +1,5 @@
-// A download that is known already makes no new documents: it mends what is missing of the old ones.
+// A download that is known already makes no new documents: it mends what is missing of the old ones. A document whose
+// row is gone was deleted by the student, and stays away; one whose file is gone was lost.
 import type { SourceVersion } from '#contracts/drelo';
 import type { Row } from '#contracts/tables';
 import { pageRanges, pagesIn } from '#shared/page-ranges';
@@ -6,10 +7,16 @@ import { plainFileText } from '../../local/plain-files.ts';
 import { type Content, type Download, kindOf, type ParsedFile, parsePdf, readDocument } from './parse.ts';
 import type { MaterialParts } from './parts.ts';
 
-/** Whether the download and every document of the version are still there, rows and files. */
-export function isIntact({ store, files }: MaterialParts, { path, documentIds }: SourceVersion): boolean {
-  const paths = documentIds.map((id) => store.database.find('documents', id)?.storage_path);
-  return [path, ...paths].every((each) => each !== undefined && files.hasDocument(each));
+/** In page order, with a gap for each that the student has deleted. */
+export const documentsOf = ({ store }: Pick<MaterialParts, 'store'>, { documentIds }: SourceVersion) =>
+  documentIds.map((id) => store.database.find('documents', id));
+
+/** Whether no file of the version was lost. */
+export function isIntact(parts: MaterialParts, version: SourceVersion): boolean {
+  const documents = documentsOf(parts, version);
+  const kept = documents.flatMap((document) => document?.storage_path ?? []);
+  const isDeleted = documents.length > 0 && kept.length === 0;
+  return isDeleted || [version.path, ...kept].every((path) => parts.files.hasDocument(path));
 }
 
 /** Puts the version's lost files back, with the student's marks. Returns what its source has now. */
@@ -18,11 +25,11 @@ export async function restoreVersion(
   download: Download,
   version: SourceVersion,
 ): Promise<Content> {
-  const { store, files, workingPdf } = parts;
+  const { files, workingPdf } = parts;
   const { source, bytes } = download;
-  const documents = version.documentIds.flatMap((id) => store.database.find('documents', id) ?? []);
-  if (!files.hasDocument(version.path)) {
-    const document = documents.find(({ storage_path }) => storage_path === version.path);
+  const documents = documentsOf(parts, version);
+  if (!isIntact(parts, version) && !files.hasDocument(version.path)) {
+    const document = documents.find((each) => each?.storage_path === version.path);
     await (document ? workingPdf.restoreFile(document.id, bytes) : files.addDocument(version.path, bytes));
   }
   if (documents.length === 0) return { text: plainFileText(source.title, bytes).text };
@@ -39,7 +46,7 @@ export async function restoreVersion(
 function restoreParts(
   { files, parser, workingPdf }: MaterialParts,
   pdf: Uint8Array,
-  documents: Row<'documents'>[],
+  documents: (Row<'documents'> | undefined)[],
   signal: AbortSignal,
 ): Promise<void> {
   return parser.withPdf(pdf, signal, async ({ pageCount, copyPages }) => {

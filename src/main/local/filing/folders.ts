@@ -104,7 +104,7 @@ export function organizeCourseMaterials(
   });
 }
 
-/** Adds to each file the folder in which its documents lie, or would lie once it is downloaded. */
+/** Adds to each file the folder in which its documents lie, or would lie once it is downloaded, and whether any was deleted. */
 export function materialLocations(database: LocalDatabase, sources: DreloSource[]): DreloSource[] {
   const { ofSource } = categoryReader(database, sources);
   /** Looked up once: hundreds of files share a few folders. */
@@ -120,7 +120,15 @@ export function materialLocations(database: LocalDatabase, sources: DreloSource[
       categoryFolderIds.set(key, existingFolder(database, courseId, category)?.id ?? null);
     return categoryFolderIds.get(key) ?? null;
   }
+  const stored = new Set(
+    database
+      .statement('SELECT id FROM documents')
+      .all()
+      .map(({ id }) => id),
+  );
+  const isDeleted = ({ versions }: DreloSource) =>
+    versions.at(-1)?.documentIds.some((id) => !stored.has(id)) ?? false;
   return sources.map((source) =>
-    source.kind === 'file' ? { ...source, folderId: folderOf(source) } : source,
+    source.kind === 'file' ? { ...source, folderId: folderOf(source), isDeleted: isDeleted(source) } : source,
   );
 }
