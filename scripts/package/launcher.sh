@@ -20,6 +20,7 @@ if [ -f "$here/../Resources/app/version" ]; then # in a Mac's bundle
 elif [ ! -f "$here/version" ]; then # called by the link in /usr/bin
   package=$here/../lib/mivex
 fi
+[ -f "$package/current/version" ] && package=$package/current # links that outlive an upgrade of the package
 versions=${MIVEX_USER_DATA:-$data}/versions
 
 package_version=

@@ -4,6 +4,7 @@ import { dirname, join, relative } from 'node:path';
 
 interface Manifest {
   name: string;
+  version: string;
   license?: string;
   dependencies?: Record<string, string>;
   optionalDependencies?: Record<string, string>;
