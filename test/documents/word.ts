@@ -1,4 +1,4 @@
-import { type Links, linksXml, OFFICE, PACKAGE, zipOf } from './package.ts';
+import { type Files, type Links, linksXml, OFFICE, PACKAGE, zipOf } from './package.ts';
 
 export const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
 
@@ -8,6 +8,19 @@ export const pageWith = (text: string) =>
 export const fraction = (above: string, below: string) =>
   `<w:p><m:oMath><m:f><m:num><m:r><m:t>${above}</m:t></m:r></m:num>
     <m:den><m:r><m:t>${below}</m:t></m:r></m:den></m:f></m:oMath></w:p>`;
+
+/** What the older formula editor leaves in a text: a picture, which lies where the link `id` leads, and the formula. */
+export const oldFormula = (id: string) =>
+  `<w:object><v:shape id="old" style="width:60pt;height:30pt" stroked="f"><v:imagedata r:id="${id}"/></v:shape>
+    <o:OLEObject xmlns:o="urn:schemas-microsoft-com:office:office" Type="Embed" ProgID="Equation.3" ShapeID="old" r:id="none"/></w:object>`;
+
+export const table = (width: number, cells: string[], { place = '', look = '' } = {}) => {
+  const rows = cells.map(
+    (cell) => `<w:tr><w:tc><w:tcPr><w:tcW w:w="${width}" w:type="dxa"/>${look}</w:tcPr>${cell}</w:tc></w:tr>`,
+  );
+  return `<w:tbl><w:tblPr>${place}<w:tblW w:w="${width}" w:type="dxa"/></w:tblPr>
+    <w:tblGrid><w:gridCol w:w="${width}"/></w:tblGrid>${rows.join('')}</w:tbl>`;
+};
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006';
 
@@ -21,14 +34,17 @@ export const linkedPicture = (id: string) =>
     <a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>
     </wp:inline></w:drawing></w:r></w:p>`;
 
-export const wordFile = (body: string, links: Links = {}) =>
+/** `others` are further files by their path under word/, such as media/photo.png. */
+export const wordFile = (body: string, links: Links = {}, others: Files = {}) =>
   zipOf({
     '[Content_Types].xml': `<Types xmlns="${PACKAGE}/content-types">
       <Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>
+      <Default Extension="png" ContentType="image/png"/>
       <Override PartName="/word/document.xml"
         ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`,
     '_rels/.rels': linksXml({ main: ['officeDocument', 'word/document.xml'] }),
     'word/_rels/document.xml.rels': linksXml(links),
+    ...Object.fromEntries(Object.entries(others).map(([path, content]) => [`word/${path}`, content])),
     'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"
       xmlns:m="${OFFICE}/math" xmlns:r="${OFFICE}/relationships" xmlns:v="urn:schemas-microsoft-com:vml">
       <w:body>${body}</w:body></w:document>`,

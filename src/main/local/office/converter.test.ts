@@ -10,8 +10,16 @@ import { startProgram } from '../../../../test/desktop/test-program.ts';
 import { hangingConverter } from '../../../../test/documents/hanging-converter.ts';
 import { handout } from '../../../../test/documents/hangul.ts';
 import { asZipBomb } from '../../../../test/documents/package.ts';
-import { fraction, linkedPicture, paragraph, wordFile } from '../../../../test/documents/word.ts';
+import {
+  fraction,
+  linkedPicture,
+  oldFormula,
+  paragraph,
+  table,
+  wordFile,
+} from '../../../../test/documents/word.ts';
 import { textPdf } from '../../../../test/pdfs/index.ts';
+import { png } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { parserPages } from '../parser/index.ts';
 import { findConverter } from './find-converter.ts';
@@ -56,6 +64,52 @@ describe('Word', () => {
     const file = await wordFile(fraction('=f(x', 'max over i)+') + fraction('|a|≤b=', '[속도'));
     const text = lookAt((await convert('a.docx', file)).bytes).text.replace(/\s/g, '');
     expect(text).toBe('=f(xmaxoveri)+|a|≤b=[속도');
+  });
+
+  /** The colours that a vertical line through the page meets, each with its length. */
+  function coloursAlong(pdf: Uint8Array, x: number): Record<string, number> {
+    const { colourAt } = lookAt(pdf);
+    const counts: Record<string, number> = {};
+    for (let y = 0; y < 780; y++) counts[colourAt(x, y)] = (counts[colourAt(x, y)] ?? 0) + 1;
+    return counts;
+  }
+  const letters = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
+
+  test('a formula shows the objects of the older editor that it holds', async () => {
+    const object = `<m:r>${oldFormula('old')}</m:r>`;
+    const formula = `<m:func><m:fName>${letters('sin')}</m:fName><m:e>${object}</m:e></m:func>`;
+    const file = await wordFile(
+      `<w:p><m:oMathPara><m:oMath>${letters('a=')}${formula}${letters('+b')}</m:oMath></m:oMathPara></w:p>`,
+      { old: ['image', 'media/old.png'] },
+      { 'media/old.png': png(8, 8, () => [0, 0, 255, 255]) },
+    );
+    const { bytes } = await convert('a.docx', file);
+    expect(lookAt(bytes).text.replace(/\s/g, '')).toBe('a=sin+b');
+    expect(coloursAlong(bytes, 306)['#0000ff']).toBeGreaterThan(25);
+  });
+
+  test('a long formula goes on in the next line of its cell', async () => {
+    const sum = `<m:d><m:e>${letters(`x=${'a+'.repeat(40)}a`)}</m:e></m:d>`;
+    const file = await wordFile(
+      paragraph('Sum') + table(3000, [`<w:p><m:oMath>${sum}</m:oMath></w:p>`]) + paragraph('End'),
+    );
+    const lines = lookAt((await convert('a.docx', file)).bytes).text.split(/\s*\r\n/);
+    expect(lines.join('').split('a')).toHaveLength(42);
+    expect(Math.max(...lines.map((line: string) => line.length))).toBeLessThan(40);
+  });
+
+  test('floating tables neither hide each other nor end below the page', async () => {
+    const floating = (width: number, rows: number, colour: string) =>
+      table(width, Array(rows).fill(paragraph('Row')), {
+        place: '<w:tblpPr w:vertAnchor="text" w:horzAnchor="margin" w:tblpY="1"/>',
+        look: `<w:shd w:val="clear" w:fill="${colour}"/>`,
+      }) + paragraph('Below');
+    const file = await wordFile(
+      floating(6000, 8, 'FF0000') + floating(6000, 8, '0000FF') + floating(2000, 80, '00FF00'),
+    );
+    const { bytes, pageCount } = await convert('a.docx', file);
+    const colours = coloursAlong(bytes, 200);
+    expect([pageCount, colours['#0000ff']]).toEqual([3, colours['#ff0000']]);
   });
 
   test('a small file that unpacks to millions of formulas leaves the host free for saves', async () => {
