@@ -69,6 +69,23 @@ test('the text has formulas on one line, and the signs of symbol fonts as what t
   );
 });
 
+test('the text tells powers from ordinary numbers', async () => {
+  const raised = (text: string) => `<a:r><a:rPr baseline="30000"/><a:t>${text}</a:t></a:r>`;
+  const runs = [
+    run('x'),
+    raised('2'),
+    run(' s'),
+    raised('−'),
+    raised('1'),
+    run(' e'),
+    raised('2x'),
+    run(' 1'),
+    raised('st'),
+  ];
+  const file = fileOf(await deck.deckFile([{ shapes: textBox(runs.join('')) }]));
+  expect((await presentationToPdf(file)).text).toMatch(/\nx² s⁻¹ e\^\(2x\) 1st$/);
+});
+
 type Sign = [text: string, x: number, y: number, size?: number];
 test.each<[string, Sign[]]>([
   [

@@ -5,6 +5,7 @@ import { type Part, readPart } from './part.ts';
 import type { Pictures } from './pictures/index.ts';
 import type { Inheritance } from './shapes/placeholders.ts';
 import { unitOf } from './shapes/shape-repairs.ts';
+import { raisedText } from './text/raised.ts';
 import { runText } from './text/symbols.ts';
 import { all, child, first, numberOf } from './xml.ts';
 
@@ -17,14 +18,25 @@ const BREAK_HINTS = /[\u00ad\u200b]/g;
 
 const oneLine = (texts: string[]) => texts.join(' ').replace(BREAK_HINTS, '').replace(/\s+/g, ' ').trim();
 
+const isRaised = (piece: Element | undefined) =>
+  piece?.localName === 't' && numberOf(child(piece.parentElement, 'rPr'), 'baseline') > 0;
+
 /** The runs as they are: a word may change its look in the middle. */
 function paragraphText(paragraph: Element): string {
-  const pieces = [...paragraph.querySelectorAll('t, br, oMath')].map((piece) => {
-    if (piece.localName === 'oMath') return ` ${formulaText(piece)} `;
-    if (piece.localName === 'br') return ' ';
-    return piece.closest('oMath') ? '' : runText(piece);
-  });
-  return pieces.join('');
+  const pieces = [...paragraph.querySelectorAll('t, br, oMath')];
+  let text = '';
+  let raised = '';
+  for (const [index, piece] of pieces.entries()) {
+    if (piece.localName === 'oMath') text += ` ${formulaText(piece)} `;
+    else if (piece.localName === 'br') text += ' ';
+    else if (piece.closest('oMath')) continue;
+    else if (isRaised(piece)) raised += runText(piece);
+    else text += runText(piece);
+    if (!raised || isRaised(pieces[index + 1])) continue;
+    text += raisedText(raised);
+    raised = '';
+  }
+  return text;
 }
 
 const placeIn = (shape: Element | undefined) =>

@@ -35,6 +35,7 @@ test.each([
   ['f(x)', 'so 𝑓(𝑥) + h', '𝑓(𝑥)'],
   ['𝑓(𝑥)', 'so 𝑓(𝑥) + h', '𝑓(𝑥)'],
   ['h(n)', 'so ℎ(𝑛)', 'ℎ(𝑛)'],
+  ['s-1', 'in s⁻¹', 's⁻¹'],
   ['of x', '𝑉𝑎𝑟(𝑋) of X', 'of X'],
   ['filter', 'a ﬁlter', 'ﬁlter'],
 ])('"%s" in "%s" is "%s"', (query, text, found) => {
