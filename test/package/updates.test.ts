@@ -10,6 +10,7 @@ import { addFeed, type Publisher, writeUpdate } from '../../scripts/package/feed
 import { openInstallation } from '../../src/main/updates/installation.ts';
 import { archiveOf, feedFile } from '../../src/main/updates/release.ts';
 import { unpack } from '../../src/main/updates/unpack.ts';
+import type { Patience } from '../../src/main/updates/web-feed.ts';
 import { temporaryDirectory } from '../local-backend.ts';
 import { type Ending, fillVersion, install } from './installed.ts';
 import { newKey, serveFolder } from './publisher.ts';
@@ -68,12 +69,13 @@ async function publishAndInstall() {
   const { folder, server, url } = await serveFolder();
   const publisher: Publisher = { url, privateKey, notes: 'Quicker.\n"Calmer."' };
   const mivex = install('1.0.0');
+  let patience: Patience | undefined;
   await addFeed(mivex.packageFolder, publisher);
 
   /** As the running program. */
   function open() {
     const place = { folder: mivex.packageFolder, userData: mivex.data, fetch };
-    const installation = openInstallation({ ...place, patience: { silence: 300, whole: 3000 } });
+    const installation = openInstallation({ ...place, patience });
     if (!installation?.feed) throw new Error('The package has no feed.');
     return { ...installation, feed: installation.feed };
   }
@@ -92,6 +94,9 @@ async function publishAndInstall() {
     change(file: string, change: (text: string) => string) {
       const path = join(folder, file);
       writeFileSync(path, change(readFileSync(path, 'latin1')), 'latin1');
+    },
+    loosePatience() {
+      patience = { silence: 300, whole: 3000 };
     },
     async update({ feed } = open()) {
       const release = await feed.check();
@@ -208,6 +213,7 @@ test.each<[string, (setting: Setting) => unknown, string | undefined]>([
   const setting = await publishAndInstall();
   await setting.publish('1.1.0');
   await spoil(setting);
+  if (failure === silent) setting.loosePatience();
   const outcome = setting.update().then(String, String);
   expect(await outcome).toEqual(failure === undefined ? 'undefined' : expect.stringContaining(failure));
   expect(readdirSync(setting.mivex.versions)).toEqual([]);

@@ -195,3 +195,27 @@ test.each(stored)('%s can be read and written', async (name) => {
   const unchanged = Object.keys(after).filter((table) => isDeepStrictEqual(after[table], before[table]));
   expect(unchanged).toEqual([]);
 });
+
+test('a library that a newer version has written to works in this one, which leaves alone what it doesn’t know', async () => {
+  const directory = temporaryDirectory();
+  const newer = openLibrary(directory);
+  const document_id = newer.addDocument().id;
+  newer.database.setPreference('a-later-setting', 'on');
+  newer.database.db.exec(`
+    CREATE TABLE later_notes (document_id TEXT REFERENCES documents (id) ON DELETE CASCADE, note TEXT NOT NULL);
+    CREATE INDEX later_index ON later_notes (note);
+    INSERT INTO later_notes VALUES ('${document_id}', 'Kept'), (NULL, 'Kept too');`);
+  newer.database.close();
+
+  const library = openLibrary(directory);
+  await writeToEveryTable(library);
+  expect(emptyIn(readAll(library))).toEqual([]);
+  const laterNotes = () => library.database.db.prepare('SELECT note FROM later_notes').pluck().all();
+  expect([library.database.preference('a-later-setting'), ...laterNotes()]).toEqual([
+    'on',
+    'Kept',
+    'Kept too',
+  ]);
+  library.database.remove('documents', document_id);
+  expect(laterNotes()).toEqual(['Kept too']);
+});
