@@ -79,7 +79,7 @@ const blocks = monitorEventLoopDelay({ resolution: 1 });
 new TutorHistory(database);
 blocks.enable();
 const start = performance.now();
-await findKnownLinks(database, links);
+await findKnownLinks({ database, files, store: parts.store }, links);
 const value = performance.now() - start;
 blocks.disable();
 printFigure({ name: 'judging 500 links of a text', value, limit: 3000, unit: 'ms' });

@@ -18,7 +18,7 @@ export function localHandlers(host: Host) {
       scheduleAssistantIndex();
       return files.execute(request, (path, bytes) => noteImport(database, path, bytes));
     },
-    'local:known-links': (addresses) => findKnownLinks(database, addresses),
+    'local:known-links': (addresses) => findKnownLinks({ database, files, store: sync.store }, addresses),
     'local:service': (request) => callService(host, request),
   } satisfies Partial<Handlers>;
 }

@@ -1,23 +1,37 @@
+import type { DreloSource } from '#contracts/drelo';
 import type { LocalDatabase } from './database/index.ts';
+import type { LocalFiles } from './files.ts';
 import script from './known-links-thread.ts?thread';
+import { plainFileExtension } from './plain-files.ts';
 import { inThread } from './thread.ts';
-
-export interface Search {
-  /** The database's. */
-  file: string;
-  addresses: string[];
-}
 
 const LIMIT_MS = 60_000;
 
+export interface Search {
+  addresses: string[];
+  /** The path of the database. */
+  database: string;
+  /** The paths of a course's plain files, whose text is kept nowhere else. */
+  plainFiles: string[];
+}
+
+interface Parts {
+  database: LocalDatabase;
+  files: LocalFiles;
+  store: { sources(): Pick<DreloSource, 'title' | 'versions'>[] };
+}
+
 /** Those of the addresses that stand in what the student was given or wrote, each with where a link to it leads. */
 export async function findKnownLinks(
-  { db }: LocalDatabase,
+  { database, files, store }: Parts,
   addresses: string[],
 ): Promise<Record<string, string>> {
-  const search: Search = { file: db.name, addresses };
+  const plainFiles = store
+    .sources()
+    .flatMap(({ title, versions }) => (plainFileExtension.test(title) ? versions.slice(-1) : []))
+    .map(({ path }) => files.documentPath(path));
+  const search: Search = { addresses, database: database.db.name, plainFiles };
   const tooSlow = new Error('Looking for known links took too long.');
-  return Object.fromEntries(
-    await inThread<Map<string, string>>(script, search, { limitMs: LIMIT_MS, tooSlow }),
-  );
+  const found = await inThread<Map<string, string>>(script, search, { limitMs: LIMIT_MS, tooSlow });
+  return Object.fromEntries(found);
 }

@@ -21,6 +21,7 @@ export interface OfficeTextParts {
   files: LocalFiles;
   store: Pick<DreloStore, 'sources'>;
   office: Pick<OfficeConverter, 'readText'>;
+  onRead?(): void;
 }
 
 type File = Pick<DreloSource, 'id' | 'title' | 'versions'>;
@@ -80,6 +81,7 @@ export class OfficeTexts {
     const text = await office.readText(bytes, file.title, this.#closed).catch(() => '');
     this.#closed.throwIfAborted();
     database.setPreference(entryKey(file), JSON.stringify({ hash, text }));
+    this.#parts.onRead?.();
     return text;
   }
 }
