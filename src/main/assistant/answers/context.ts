@@ -6,7 +6,7 @@ import { withReadableDeadlines } from '#shared/deadline-text';
 import type { LocalFiles } from '../../local/files.ts';
 import type { AssistantReply } from '../parts.ts';
 import { discoveryHints, hintTitle, isSampleCut } from '../plan/index.ts';
-import { documentSourceId, documentsOfCourses, recordsOfCourses } from '../sources/index.ts';
+import { filesOfCourses, recordsOfCourses } from '../sources/index.ts';
 import { discoveryQuery, type Evidence, LAST_ROUND, type Round, type Turn } from '../state.ts';
 import type { MaterialAnswer } from './material-answer.ts';
 import type { ReviewContext } from './review.ts';
@@ -29,12 +29,7 @@ function available(turn: Turn, round: Round) {
   const query = round.plan.fileQuery || discoveryQuery(turn);
   const { courses } = round.facts;
   const records = recordsOfCourses(turn.parts, courses);
-  const files = documentsOfCourses(turn.parts, courses).map(({ id, title, course_id, storage_path }) => ({
-    id: documentSourceId(id),
-    title,
-    courseId: course_id,
-    storagePath: storage_path,
-  }));
+  const files = filesOfCourses(turn.parts, courses);
   const recordHints = discoveryHints(records, query, 24, turn.previousSources);
   const fileHints = discoveryHints(files, query, 12, turn.previousSources);
   return {

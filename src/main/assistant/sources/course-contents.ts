@@ -1,18 +1,50 @@
-// What is saved of some courses: the records of their site, and the documents of the library.
+// What is saved of some courses: the records of their site, and the files that can be read.
 import type { Row } from '#contracts/tables';
+import { isUnopenedOffice } from './office-texts.ts';
 import type { SourceParts } from './parts.ts';
+import { documentSourceId } from './source.ts';
 
 type Courses = { id: string }[];
-type DocumentHeading = Pick<Row<'documents'>, 'id' | 'course_id' | 'title' | 'storage_path' | 'created_at'>;
+
+/** As in a list of files, without its text. */
+interface FileHeading {
+  id: string;
+  courseId: string | null;
+  title: string;
+  storagePath: string;
+  addedAt: string;
+}
 
 export function recordsOfCourses({ store }: Pick<SourceParts, 'store'>, courses: Courses) {
   const courseIds = new Set(courses.map(({ id }) => id));
   return store.sources().filter(({ courseId }) => courseIds.has(courseId));
 }
 
-export function documentsOfCourses({ database }: Pick<SourceParts, 'database'>, courses: Courses) {
+/** The documents of the library, then the Word and Hangul files that are none yet. */
+export function filesOfCourses(
+  { database, store }: Pick<SourceParts, 'database' | 'store'>,
+  courses: Courses,
+): FileHeading[] {
   const ids = JSON.stringify(courses.map(({ id }) => id));
   const select = `SELECT id, course_id, title, storage_path, created_at FROM documents
     WHERE course_id IN (SELECT value FROM json_each(?)) ORDER BY rowid`;
-  return database.statement(select).all(ids) as DocumentHeading[];
+  type Heading = Pick<Row<'documents'>, 'id' | 'course_id' | 'title' | 'storage_path' | 'created_at'>;
+  const documents = database.statement(select).all(ids) as Heading[];
+  const unopened = recordsOfCourses({ store }, courses).filter(isUnopenedOffice);
+  return [
+    ...documents.map(({ id, course_id, title, storage_path, created_at }) => ({
+      id: documentSourceId(id),
+      courseId: course_id,
+      title,
+      storagePath: storage_path,
+      addedAt: created_at,
+    })),
+    ...unopened.map(({ id, courseId, title, versions, fileDate }) => ({
+      id: `local:${id}`,
+      courseId,
+      title,
+      storagePath: versions.at(-1)?.path ?? '',
+      addedAt: fileDate || versions.at(-1)?.downloadedAt || '',
+    })),
+  ];
 }

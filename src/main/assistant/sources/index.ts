@@ -3,7 +3,7 @@ export { type AnnotationEvidence, marksOnPage, readAssistantAnnotations } from '
 export { assistantAnnouncements, officialRecords } from './announcements.ts';
 export { assistantAssignments } from './assignments.ts';
 export { withoutCopies } from './copies.ts';
-export { documentsOfCourses, recordsOfCourses } from './course-contents.ts';
+export { filesOfCourses, recordsOfCourses } from './course-contents.ts';
 export { type AssistantFacts, assistantAppFacts, assistantSchedule, filteredSchedule } from './facts.ts';
 export {
   holdsText,

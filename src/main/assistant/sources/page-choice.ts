@@ -5,7 +5,7 @@ import { focusHits } from './retrieval.ts';
 import { type AssistantSource, isPicture } from './source.ts';
 
 const MAX_RANKED_PAGES = 6;
-const MAX_RANKED_PICTURES = 4;
+const MAX_RANKED_PICTURES = 2;
 
 /** A page that the student named can't be used. The message says why, to the student. */
 export class OriginalPageUnavailable extends Error {}

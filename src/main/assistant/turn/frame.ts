@@ -11,7 +11,7 @@ import { languageOf } from '../citations/index.ts';
 import type { AssistantParts, AssistantQuestion } from '../parts.ts';
 import { hintTitle, requestedTools, selectedCourseIds } from '../plan/index.ts';
 import { msSince, report } from '../progress.ts';
-import { assistantAppFacts, documentsOfCourses } from '../sources/index.ts';
+import { assistantAppFacts, filesOfCourses } from '../sources/index.ts';
 import { lookupKey, newLookups, newTiming, queryOf, type Round, type Step, type Turn } from '../state.ts';
 
 const HISTORY_TURNS = 6;
@@ -54,7 +54,7 @@ function openTurn(parts: AssistantParts, asked: AssistantQuestion): Turn {
     .sort((one, other) => Number(other.inSelectedScope) - Number(one.inSelectedScope));
   const titles = [
     ...catalogue.map(({ title }) => title),
-    ...documentsOfCourses(parts, selection.courses).map(({ title }) => title),
+    ...filesOfCourses(parts, selection.courses).map(({ title }) => title),
     ...parts.store.sourceTitles([...allowed]).map(({ title }) => title),
   ];
   const lastCitations = turns.slice(-2).flatMap(({ answer }) => answer.citations);

@@ -14,7 +14,7 @@ import {
   standardPlanSchema,
 } from '../plan/index.ts';
 import { msSince, publishPreview } from '../progress.ts';
-import { documentSourceId, documentsOfCourses } from '../sources/index.ts';
+import { filesOfCourses } from '../sources/index.ts';
 import { discoveryQuery, type Turn } from '../state.ts';
 
 /** The first model call of a turn. It decides what is read, and answers a general question at once. */
@@ -87,17 +87,17 @@ function plannerInput(turn: Turn) {
 /** None where the student has narrowed the files: the hints would name others. */
 export function fileHints(turn: Turn) {
   const isNarrowed = turn.scope.kind === 'folder' || Boolean(turn.sourceScopes?.length);
-  const files = (isNarrowed ? [] : documentsOfCourses(turn.parts, turn.selection.courses))
-    .filter(({ title }) => title)
-    .map(({ id, course_id, title, created_at }) => ({
-      id: documentSourceId(id),
-      courseId: course_id,
-      title,
-      updatedAt: created_at,
-    }));
+  const files = (isNarrowed ? [] : filesOfCourses(turn.parts, turn.selection.courses)).filter(
+    ({ title }) => title,
+  );
   const hints = discoveryHints(files, discoveryQuery(turn), 24, turn.previousSources);
   return {
-    savedFileTitles: hints.map((file) => ({ ...file, title: hintTitle(file.title) })),
+    savedFileTitles: hints.map(({ id, courseId, title, addedAt }) => ({
+      id,
+      courseId,
+      title: hintTitle(title),
+      updatedAt: addedAt,
+    })),
     savedFileTitlesTotal: files.length,
   };
 }
