@@ -4,28 +4,27 @@ const servedFile = /^\/(?:(?:courses|groups|users)\/[\d~]+\/)?(?:files\/[\d~]+|f
 /** Canvas names the student by it on the domain that it keeps for files. */
 const VERIFIER = 'sf_verifier';
 
-/** Canvas's own address. Behind a proxy, it may take itself for an http one; nothing is ever sent to those. */
-export function encrypted(url: URL, site: URL): URL {
-  const isCanvas = url.hostname === site.hostname || url.searchParams.has(VERIFIER);
-  if (url.protocol === 'http:' && isCanvas) url.protocol = 'https:';
-  return url;
-}
-
-/** What one download remembers from host to host, as a browser would. */
+/** What one request remembers on its way from host to host, as a browser would. */
 export class DownloadSession {
-  readonly #canvasOrigins: Set<string>;
+  /** Those of Canvas itself: the site and, once it has sent the download there, its domain for files. */
+  readonly #canvasHosts: Set<string>;
   readonly #cookies = new Map<string, Map<string, string>>();
 
   constructor(site: string) {
-    this.#canvasOrigins = new Set([site]);
+    this.#canvasHosts = new Set([new URL(site).hostname]);
+  }
+
+  /** Behind a proxy, Canvas may take its own addresses for http ones. Nothing is ever sent to those. */
+  encrypted(url: URL): URL {
+    if (url.searchParams.has(VERIFIER)) this.#canvasHosts.add(url.hostname);
+    if (url.protocol === 'http:' && this.#canvasHosts.has(url.hostname)) url.protocol = 'https:';
+    return url;
   }
 
   /** A preview is no visit. A storage has signed its addresses as they stand, on the site's own host too. */
   asPreview(url: URL): void {
-    const isNamed = url.searchParams.has(VERIFIER);
-    if (isNamed) this.#canvasOrigins.add(url.origin);
-    if (isNamed || (this.#canvasOrigins.has(url.origin) && servedFile.test(url.pathname)))
-      url.searchParams.set('preview', '1');
+    const isServed = this.#canvasHosts.has(url.hostname) && servedFile.test(url.pathname);
+    if (isServed || url.searchParams.has(VERIFIER)) url.searchParams.set('preview', '1');
   }
 
   /** Canvas sends a text only to who comes back with the cookies that it has just set. */
