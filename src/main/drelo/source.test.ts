@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RemoteRecord } from './client.ts';
 import { semesterOf } from './enrolments.ts';
-import { type SourceKind, sourceOf } from './source.ts';
+import { attachedFileIds, type SourceKind, sourceOf } from './source.ts';
 
 const origin = 'https://lms.example';
 const course = { id: 'c', remoteId: 7, title: '', term: '', selected: true, lastSyncedAt: null, error: null };
@@ -39,6 +39,21 @@ test('a source never links out of its site', () => {
   expect(read('page', { url: 'a/b', html_url: `${origin}.evil.example/` }).url).toBe(
     `${origin}/courses/7/pages/a%2Fb`,
   );
+});
+
+test.each([
+  ['/courses/7/files/778/download?wrap=1', '778'],
+  ['https://lms.example/users/5/files/778?verifier=a&amp;wrap=1', '778'],
+  ['/files/1~778', '10000000000778'],
+  ['/courses/7/files/2345~778/preview', '23450000000000778'],
+  ['/courses/7/files?preview=778', '778'],
+  ['/courses/7/files/folder/Week%203?sort=name&amp;preview=778', '778'],
+  ['/media_attachments_iframe/778?type=video&amp;embedded=true', '778'],
+  ['/courses/7/files/folder/778', undefined],
+])('the address %s leads to the file %s', (address, id) => {
+  for (const tag of ['a href', 'iframe src'])
+    expect(attachedFileIds({ body: `<${tag}="${address}">Notes` })).toEqual(id ? [id] : []);
+  expect(attachedFileIds({ body: `<img src="${address}">` })).toEqual([]);
 });
 
 test.each([

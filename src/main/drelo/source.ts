@@ -1,6 +1,7 @@
 import type { AssignmentSubmission, DreloCourse, DreloSource } from '#contracts/drelo';
 import { toStored } from '#contracts/failures';
 import type { RemoteRecord } from './client.ts';
+import { fileLinksIn } from './file-links.ts';
 import { plainText } from './plain-text.ts';
 
 export type SourceKind = DreloSource['kind'];
@@ -116,17 +117,14 @@ const images = /<img\b(?:[^>"']+|"[^"]*"|'[^']*')*/gi;
 
 /** The files that an item links to or carries. A picture is part of the text, and no file to study. */
 export function attachedFileIds(item: RemoteRecord): string[] {
-  // A "~" belongs to an id of another institution.
-  const links = firstText(bodyOf(item))
-    .replace(images, '')
-    .matchAll(/\/files\/(\d+)(?![\d~])/g);
+  const links = fileLinksIn(firstText(bodyOf(item)).replace(images, ''));
   const carried = recordsOf(item.attachments).filter(({ id }) => typeof id === 'number');
-  return [...Array.from(links, ([, id = '']) => id), ...carried.map(({ id }) => String(id))];
+  return [...links, ...carried].map(({ id }) => String(id));
 }
 
 /** The files that it shows as pictures. */
 export const picturedFileIds = (item: RemoteRecord): string[] =>
-  (firstText(bodyOf(item)).match(images) ?? []).flatMap((tag) => tag.match(/\/files\/(\d+)/)?.[1] ?? []);
+  (firstText(bodyOf(item)).match(images) ?? []).flatMap((tag) => fileLinksIn(tag).map(({ id }) => id));
 
 /** In UTC, or empty for what isn't a time. */
 export function isoTime(value: unknown): string {
