@@ -126,6 +126,8 @@ export interface DreloSource extends StoredFailure {
   attachmentFileIds?: string[];
   /** Of a page: the files that it links to. Missing until its text has been read. */
   linkedFileIds?: string[];
+  /** Of a file that the site gives only to who comes from a text that links to it: the site's name for that text. */
+  opensFrom?: string;
   /** The remote ids of the files that this one has replaced. */
   replacedIds?: string[];
   mime: string;

@@ -78,6 +78,7 @@ export function lmsCourse(course: Course, now: Date): LmsCourse {
       id: numberOf(course.id),
       name: course.title,
       course_code: course.code,
+      default_view: 'modules',
       created_at: iso(start),
       term: {
         id: 1,

@@ -1,4 +1,4 @@
-import { assert, expect, test, vi } from 'vitest';
+import { assert, expect, onTestFinished, test, vi } from 'vitest';
 import { type DreloSnapshot, mayBeMended } from '#contracts/drelo';
 import { explainStored, Failure, toStored } from '#contracts/failures';
 import { openSync } from '../../../test/open-sync.ts';
@@ -90,8 +90,14 @@ test('a file whose id has lost its last digits is named, and hides no other', as
 
 test('a token that is revoked in the middle of a pass is not taken for a closed area', async () => {
   await using student = await openCourse();
-  for (const address of ['assignments?', '/profile']) student.outside.answerNext(address, failing(401));
-  expect(await student.pass()).toMatchObject({ needsReconnect: true, connected: false });
+  const { outside, first } = student;
+  outside.answerNext('assignments?', () => {
+    outside.lms.knowsToken = false;
+    return failing(401)();
+  });
+  const { sources, ...state } = await student.pass();
+  expect(state).toMatchObject({ needsReconnect: true, connected: false });
+  expect(sources).toEqual(first.sources);
 });
 
 test('what the teacher removes is marked as gone, but a file only after a pass without failures', async () => {
@@ -135,7 +141,6 @@ test('with the list of files closed, links still lead to files, and what is remo
 
 test.each([
   ['assignments?', brokenOff, `assignment: ${UNREACHABLE}`],
-  ['syllabus_body', failing(500), 'Syllabus: Drelo could not complete this request (500).'],
   ['pages/instructor', failing(500), 'Instructor: Drelo could not complete this request (500).'],
   ['pages/class-hours', failing(500), 'Module page: Drelo could not complete this request (500).'],
   ['modules?', () => new Response('<title>Sign in</title>'), 'Modules: Drelo sent something other than'],
@@ -185,12 +190,45 @@ test('where a site keeps its revisions back, a page is visited once, and again o
   await using student = await openSync();
   const { lms } = student.outside;
   lms.showsRevisions = false;
+  Object.assign(lms.courses[0]?.unlistedPages[0] ?? {}, { url: 'hours', formerUrl: 'class-hours' });
   await student.enrol();
   await student.pass();
   expect(lms.views).toEqual(['page instructor', 'page class-hours']);
   Object.assign(lms.courses[0]?.lists.pages[0] ?? {}, { updated_at: new Date().toISOString() });
   expect((await student.pass()).courses[0]?.error).toBeNull();
   expect(lms.views.slice(2)).toEqual(['page instructor']);
+});
+
+test('where the list of pages is hidden, the home page is visited once, and stays in step', async () => {
+  await using student = await openSync();
+  const { lms } = student.outside;
+  const [course] = lms.courses;
+  assert(course);
+  const [home] = course.lists.pages;
+  assert(home);
+  Object.assign(course.record, { default_view: 'wiki' });
+  Object.assign(home, { front_page: true, locked_for_user: true });
+  course.closed = { pages: 404 };
+  await student.enrol();
+  const textOf = async (title: unknown) =>
+    (await student.pass()).sources.find((source) => source.title === title)?.text;
+  expect(await textOf(home.title)).toBe('');
+  Object.assign(home, { locked_for_user: false, body: 'Welcome' });
+  expect(await textOf(home.title)).toBe('Welcome');
+  home.body = 'Read chapter 9.';
+  expect(await textOf(home.title)).toBe('Read chapter 9.');
+  expect([lms.views, lms.readPastLock]).toEqual([['page instructor'], []]);
+
+  // Another page becomes the home. The student looks for news the day after.
+  home.front_page = false;
+  course.unlistedPages.push({ page_id: 900, url: 'week-9', title: 'Week 9', body: 'New', front_page: true });
+  expect(await textOf('Week 9')).toBeUndefined();
+  vi.setSystemTime(Date.now() + 25 * 3_600_000);
+  onTestFinished(() => void vi.useRealTimers());
+  student.sync.start();
+  await student.sync.idle();
+  expect(lms.views).toHaveLength(1);
+  expect(await textOf('Week 9')).toBe('New');
 });
 
 test('a picture in a text is no file, and one that was taken for a file leaves the library', async () => {
@@ -245,6 +283,23 @@ test('a deadline that is ticked off stays so when it moves', async () => {
   expect(completedAt).toEqual(expect.any(String));
   expect(student.sync.setEventCompleted(id, false).events[0]?.completedAt).toBeNull();
   expect(() => student.sync.setEventCompleted('due:nothing', true)).toThrow('no longer available');
+});
+
+test('one closed course keeps no news of the others back', async () => {
+  await using student = await openSync();
+  await student.enrol(3);
+  const [open, closed] = student.outside.lms.courses;
+  assert(open && closed);
+  closed.closed = { announcements: 403 };
+  const isThere = (title: string) => student.sync.store.sources().some((source) => source.title === title);
+  open.lists.announcements.push({ id: 900, title: 'Room changed', posted_at: new Date().toISOString() });
+  student.sync.checkAnnouncements();
+  await student.sync.idle();
+  expect(isThere('Room changed')).toBe(true);
+  open.lists.announcements.push({ id: 901, title: 'No class', posted_at: '2020-01-01T00:00:00Z' });
+  const { courses, sources } = await student.pass();
+  expect([isThere('No class'), gone({ sources } as DreloSnapshot)]).toEqual([true, []]);
+  expect(courses.map(({ error }) => error)).toEqual(courses.map(() => null));
 });
 
 test('the check between passes speaks only of new announcements', async () => {

@@ -7,6 +7,7 @@ import { kstNow } from '#shared/seoul';
 import { namedYears, type YearAndSemester } from '#shared/terms';
 import type { LocalDatabase } from '../local/database/index.ts';
 import type { DreloClient, RemoteItem } from './client.ts';
+import { DreloDownloadTooLarge } from './errors.ts';
 import { restoreCourseLibrary, restoreCourseTimetable } from './removed-courses.ts';
 import { firstText, isoTime, recordOf } from './source.ts';
 import type { DreloStore } from './store.ts';
@@ -19,6 +20,13 @@ const NOT_ENROLLED = toStored(new Failure('courseNotEnrolled'));
 
 /** A course of another institution may have an id that can't be asked for. It mustn't cost the others. */
 export const listEnrolments = (client: DreloClient) => client.list(ENROLMENT_LIST);
+
+/** The syllabi are left out where teachers have pasted more pictures into them than one answer can hold. */
+export const listWithSyllabi = (client: DreloClient) =>
+  client.list(`${ENROLMENT_LIST}&include[]=syllabus_body`).catch((error) => {
+    if (error instanceof DreloDownloadTooLarge) return listEnrolments(client);
+    throw error;
+  });
 
 /** New courses arrive unselected, but for those that the student has added; selected ones that the site no longer lists are unselected. */
 export function registerCourses(store: DreloStore, enrolments: RemoteItem[], origin: string): void {

@@ -72,6 +72,7 @@ export function sourceOf(
         isoTime(item.modified_at) ||
         isoTime(item.updated_at),
       ...(stored?.replacedIds && { replacedIds: stored.replacedIds }),
+      ...(typeof item.opensFrom === 'string' && { opensFrom: item.opensFrom }),
     }),
     dueAt,
     available,

@@ -6,6 +6,7 @@ import { Queue } from '#shared/queue';
 import { checked } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
 import { materialLocations, organizeCourseMaterials } from '../local/filing/index.ts';
+import { type Announcements, latestAnnouncements, listAnnouncements, SINCE_EVER } from './announcements.ts';
 import { DreloClient, PROFILE, withTimeLimit } from './client.ts';
 import { CoursePass } from './course-pass.ts';
 import {
@@ -16,6 +17,7 @@ import {
 } from './dates/index.ts';
 import {
   listEnrolments,
+  listWithSyllabi,
   registerCourses,
   restoreSelectedCourses,
   selectCourses,
@@ -203,7 +205,7 @@ export class DreloSync {
     if (!this.#isFree || this.#check) return;
     const cancellation = new AbortController();
     const ended = this.#refreshAnnouncements(cancellation.signal)
-      .catch(() => {}) // the token can't be read: the next pass says so
+      .catch(() => {}) // the next pass says why
       .finally(() => {
         this.#check = undefined;
       });
@@ -309,10 +311,19 @@ export class DreloSync {
 
   async #sync(signal: AbortSignal, isAsked: boolean): Promise<void> {
     const client = await this.#client(signal, isAsked);
-    registerCourses(this.store, await listEnrolments(client), client.origin);
-    for (const course of this.#selectedCourses()) {
+    const enrolments = await listWithSyllabi(client);
+    registerCourses(this.store, enrolments, client.origin);
+    const courses = this.#selectedCourses();
+    // Whatever has refused them together, each course then asks for its own.
+    const announced = await listAnnouncements(client, courses, SINCE_EVER).catch(
+      (): Announcements => new Map(),
+    );
+    for (const course of courses) {
       try {
-        await this.#coursePass(client, course, signal).readEverything(this.#files);
+        const record = enrolments.find(({ id }) => id === course.remoteId) ?? {};
+        const announcements = announced.get(course.remoteId);
+        const pass = this.#coursePass(client, course, signal);
+        await pass.readEverything(this.#files, { record, announcements, isAsked });
         this.#organize([course.id]);
         await this.#updateEvents(course, signal);
       } catch (error) {
@@ -328,10 +339,12 @@ export class DreloSync {
 
   async #refreshAnnouncements(signal: AbortSignal): Promise<void> {
     const client = await this.#client(signal, false);
-    for (const course of this.#selectedCourses()) {
-      const pass = this.#coursePass(client, course, signal);
-      const hasNews = await pass.readAnnouncements().catch(() => false); // failures are the next pass's to report
-      if (hasNews) this.#changed();
+    const courses = this.#selectedCourses();
+    const latest = await latestAnnouncements(client, courses);
+    signal.throwIfAborted();
+    for (const course of courses) {
+      const announcements = latest.get(course.remoteId) ?? [];
+      if (this.#coursePass(client, course, signal).saveAnnouncements(announcements)) this.#changed();
     }
   }
 

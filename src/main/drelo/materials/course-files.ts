@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises';
 import { setImmediate as nextTurn } from 'node:timers/promises';
-import { type DreloRequest, type DreloSource, hasWarning, isStudyable } from '#contracts/drelo';
+import { type DreloRequest, type DreloSource, hasWarning, isStudyable, mayBeMended } from '#contracts/drelo';
 import { codeOf, Failure, type FailureCode, storedCode, toStored } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
@@ -33,8 +33,6 @@ export class CourseFiles {
   readonly #changed: () => void;
   /** The files that couldn't be read, or not well, and aren't to be tried again in this run of the app. */
   readonly #triedAgain = new Set<string>();
-  /** The source ids of files that a text links to, though the site doesn't give them. */
-  readonly refused = new Set<string>();
   /** The last download that broke off. */
   #cutOff: (DownloadProgress & { file: string }) | undefined;
 
@@ -76,13 +74,13 @@ export class CourseFiles {
     if (stored?.kind !== 'file' || !course || !/^\d+$/.test(stored.remoteId)) {
       throw new Failure('materialNotListed');
     }
-    const item = await readRemoteFile(client, course, stored.remoteId).catch(async (error) => {
+    const item = await readRemoteFile(client, store, course, stored.remoteId).catch(async (error) => {
       // An expired token gets a 401 too. The profile tells it from a file that is closed.
       if (hasStatus(error, [401])) await client.json(PROFILE);
       throw error;
     });
     // The site has answered with the file's successor. The next pass brings that into the library.
-    if (String(item.id) !== stored.remoteId) throw new Failure('materialChanged');
+    if (item.id !== stored.remoteId) throw new Failure('materialChanged');
     const listed = sourceOf({ course, origin: client.origin, now: new Date() }, 'file', item, stored);
     const isMeasured =
       stored.measuredDownloadSize &&
@@ -117,6 +115,12 @@ export class CourseFiles {
     if (!bytes || (await digestInTurns(bytes)) !== version.hash)
       throw new Failure('materialLost', { locale });
     await importMaterial(this.#parts, { source, bytes, signal, convertOffice: { locale } });
+  }
+
+  /** Whether nothing is left to do for it, unless the site has changed it. */
+  isSettled(stored: DreloSource): boolean {
+    if (!stored.available || stored.downloadDeferred || this.#isInLibrary(stored)) return true;
+    return stored.error !== null && !hasWarning(stored) && !mayBeMended(stored);
   }
 
   #isInLibrary(stored: DreloSource): boolean {

@@ -1,0 +1,108 @@
+import * as z from 'zod/mini';
+import type { DreloSource } from '#contracts/drelo';
+import { storedJson } from '../local/checked.ts';
+import type { RemoteItem, RemoteRecord } from './client.ts';
+import type { PassParts } from './pass-records.ts';
+import { inTurn, readPage } from './remote-items.ts';
+import { firstText, sourceIdOf } from './source.ts';
+
+const DAY_MS = 86_400_000;
+
+const homeSchema = z.object({ url: z.string(), title: z.string(), visitedAt: z.number() });
+
+/** Reads the pages of a course. */
+export class CoursePages {
+  readonly #parts: PassParts;
+  readonly #path: string;
+
+  constructor(parts: PassParts) {
+    this.#parts = parts;
+    this.#path = `/api/v1/courses/${parts.course.remoteId}`;
+  }
+
+  async readListed(): Promise<RemoteItem[]> {
+    const { attempts, records, course } = this.#parts;
+    const pages = await attempts.list('page', `${this.#path}/pages?per_page=100`);
+    for (const page of pages) {
+      records.keep(sourceIdOf(course, 'page', page));
+      await attempts.run({ area: 'page', title: firstText(page.title) }, () => this.#update(page));
+    }
+    return pages;
+  }
+
+  /** The list says which pages are locked, and when each was changed: few need to be read. */
+  async #update(listed: RemoteItem): Promise<void> {
+    const { store, records, course } = this.#parts;
+    const stored = store.source(sourceIdOf(course, 'page', listed));
+    const isKnown = stored?.linkedFileIds && stored.updatedAt === listed.updated_at;
+    const page =
+      isKnown || listed.locked_for_user === true
+        ? listed
+        : { ...(await this.#read(firstText(listed.url), true)), ...listed };
+    records.save('page', [page]);
+  }
+
+  /**
+   * Where the list is hidden, the home page may be all that a student sees of the course. Only who visits it learns
+   * which page it is. So it is visited once; whether it is another one by now is asked for nobody but the student
+   * themselves, and once a day.
+   */
+  async readHome(isAsked: boolean, inModules: RemoteRecord[]): Promise<RemoteRecord> {
+    const { store, client, course } = this.#parts;
+    const key = `drelo-home-page:${course.id}`;
+    const known = storedJson(homeSchema, store.database.preference(key));
+    const isOld = known && Math.abs(Date.now() - known.visitedAt) > DAY_MS;
+    if (known && !(isOld && isAsked)) {
+      const page = { url: known.url, title: known.title };
+      const isLocked = inModules.some(({ url, locked_for_user }) => url === page.url && locked_for_user);
+      if (!isLocked) this.#save({ ...page, ...(await this.#read(page.url, false)) });
+      return page;
+    }
+    const page = await client.json(`${this.#path}/front_page`);
+    this.#save(page);
+    const home = { url: firstText(page.url), title: firstText(page.title), visitedAt: Date.now() };
+    if (page.locked_for_user !== true) store.database.setPreference(key, JSON.stringify(home));
+    return home;
+  }
+
+  /** Most teachers hide the list of pages, and let the modules lead to them. Returns whether all could be read. */
+  async readUnlisted(pages: RemoteRecord[]): Promise<boolean> {
+    const { attempts, records, memory } = this.#parts;
+    const known = pages.filter((page) => this.#stored(page)?.linkedFileIds);
+    const due = inTurn(known, memory.turn);
+    let isComplete = true;
+    for (const page of pages) {
+      const stored = this.#stored(page);
+      if (stored) records.keep(stored.id);
+      if (stored && known.includes(page) && !due.includes(page)) {
+        records.noteFiles({}, stored);
+        continue;
+      }
+      const isRead = await attempts.run({ area: 'modulePage', title: firstText(page.title) }, async () => {
+        const isNews = !stored?.linkedFileIds;
+        const text = page.locked_for_user === true ? {} : await this.#read(page.url, isNews);
+        // Under the address that the module names, though the page may have moved: by that it is known next time.
+        this.#save({ ...page, ...text, url: page.url, html_url: undefined });
+        return true;
+      });
+      if (!isRead) isComplete = false;
+    }
+    return isComplete;
+  }
+
+  #read(name: unknown, isNews: boolean): Promise<RemoteRecord> {
+    return readPage(this.#parts.client, this.#path, firstText(name), isNews);
+  }
+
+  /** A page keeps the id under which it was first stored: its last revision doesn't tell one. */
+  #save(page: RemoteRecord): void {
+    const id = this.#stored(page)?.remoteId ?? page.page_id ?? page.url;
+    this.#parts.records.save('page', [{ ...page, page_id: id }]);
+  }
+
+  #stored({ url }: RemoteRecord): DreloSource | undefined {
+    const ending = `/pages/${encodeURIComponent(firstText(url))}`;
+    const isThis = (source: DreloSource) => source.kind === 'page' && source.url.endsWith(ending);
+    return this.#parts.store.sources(this.#parts.course.id).find(isThis);
+  }
+}

@@ -1,0 +1,100 @@
+import * as z from 'zod/mini';
+import type { DreloCourse, DreloSource } from '#contracts/drelo';
+import type { Attempts } from './attempts.ts';
+import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
+import type { CourseFiles } from './materials/index.ts';
+import {
+  attachedFileIds,
+  firstText,
+  picturedFileIds,
+  type SourceKind,
+  sourceIdOf,
+  sourceOf,
+} from './source.ts';
+import type { DreloStore } from './store.ts';
+
+/** What the parts of a pass over one course work with. */
+export interface PassParts {
+  store: DreloStore;
+  client: DreloClient;
+  course: DreloCourse;
+  records: PassRecords;
+  attempts: Attempts;
+  courseFiles: CourseFiles;
+  memory: PassMemory;
+}
+
+/** What a pass leaves to the next one over the same course. */
+export const passMemorySchema = z.object({
+  /** How many came before. */
+  turn: z.number(),
+  /** The ids of files that a text links to, though the site doesn't give them, or only under another id. */
+  deadLinks: z.array(z.string()),
+});
+
+type PassMemory = z.infer<typeof passMemorySchema>;
+
+type Announced = (source: DreloSource, publishedAt: string) => void;
+
+/** What a pass over one course finds becomes records, and they tell it which files there are besides. */
+export class PassRecords {
+  /** The files that a text or a module leads to, or that an earlier pass has found. */
+  readonly linkedFileIds = new Set<string>();
+  /** The files that a text shows as pictures. */
+  readonly picturedFileIds = new Set<string>();
+  readonly #store: DreloStore;
+  readonly #course: DreloCourse;
+  readonly #origin: string;
+  readonly #announced: Announced;
+  /** The ids of the sources that the site still has. */
+  readonly #seen = new Set<string>();
+
+  constructor(store: DreloStore, course: DreloCourse, origin: string, announced: Announced) {
+    this.#store = store;
+    this.#course = course;
+    this.#origin = origin;
+    this.#announced = announced;
+  }
+
+  sourceOf(kind: SourceKind, item: RemoteRecord): DreloSource {
+    const id = sourceIdOf(this.#course, kind, item);
+    this.#seen.add(id);
+    const reading = { course: this.#course, origin: this.#origin, now: new Date() };
+    return sourceOf(reading, kind, item, this.#store.source(id));
+  }
+
+  save(kind: SourceKind, items: RemoteRecord[]): boolean {
+    const read = items.map((item) => ({ item, source: this.sourceOf(kind, item) }));
+    for (const { item, source } of read) this.noteFiles(item, source);
+    const news = read.filter(({ source }) => kind === 'announcement' && !this.#store.source(source.id));
+    const hasChanged = this.#store.saveSources(read.map(({ source }) => source));
+    for (const { item, source } of news) {
+      if (source.available) this.#announced(source, firstText(item.posted_at, item.created_at));
+    }
+    return hasChanged;
+  }
+
+  /** Of what the site didn't send again, the record knows the files. */
+  noteFiles(item: RemoteRecord, { linkedFileIds = [], attachmentFileIds = [] }: DreloSource): void {
+    for (const id of [...attachedFileIds(item), ...linkedFileIds, ...attachmentFileIds])
+      this.linkedFileIds.add(id);
+    for (const id of picturedFileIds(item)) this.picturedFileIds.add(id);
+  }
+
+  /** It is still there, though nothing new was read of it. */
+  keep(sourceId: string): void {
+    this.#seen.add(sourceId);
+  }
+
+  markGone(kind: SourceKind): void {
+    const stored = this.#store.sources(this.#course.id);
+    const gone = stored.filter((source) => source.kind === kind && !this.#seen.has(source.id));
+    this.#store.saveSources(gone.map((source) => ({ ...source, available: false })));
+  }
+
+  /** A discussion that has been stored as an announcement stays one. */
+  isAnnouncement(topic: RemoteItem): boolean {
+    const stored = this.#store.source(sourceIdOf(this.#course, 'announcement', topic));
+    return topic.is_announcement === true || stored !== undefined;
+  }
+}
