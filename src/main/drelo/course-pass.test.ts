@@ -231,6 +231,29 @@ test('where the list of pages is hidden, the home page is visited once, and stay
   expect(await textOf('Week 9')).toBe('New');
 });
 
+test('a graded discussion has a deadline for the first post and one for the replies', async () => {
+  await using student = await openCourse();
+  const discussion = {
+    ...student.site.lists.assignments[0],
+    name: 'Week 4 debate',
+    due_at: null,
+    submission: { workflow_state: 'submitted', submitted_at: '2027-01-02T00:00:00Z' },
+    checkpoints: [
+      { tag: 'reply_to_entry', due_at: '2027-03-05T14:59:00Z' },
+      { tag: 'reply_to_topic', due_at: '2027-03-02T14:59:00Z' },
+    ],
+  };
+  student.site.lists.assignments = [discussion];
+  const { events, sources } = await student.pass();
+  expect(events.map(({ title, date }) => [title, date])).toEqual([
+    ['Week 4 debate · first post', '2027-03-02'],
+    ['Week 4 debate · replies', '2027-03-05'],
+  ]);
+  const statusOf = (part: string) =>
+    sources.find(({ title }) => title === `Week 4 debate · ${part}`)?.submission?.status;
+  expect([statusOf('first post'), statusOf('replies')]).toEqual(['submitted', 'unknown']);
+});
+
 test('a picture in a text is no file, and one that was taken for a file leaves the library', async () => {
   await using student = await openCourse();
   const { site, first, outside } = student;

@@ -4,6 +4,7 @@ import type { CourseArea } from '#contracts/failures/drelo';
 import { storedJson } from '../local/checked.ts';
 import { listAnnouncements, SINCE_EVER } from './announcements.ts';
 import { Attempts } from './attempts.ts';
+import { byCheckpoint } from './checkpoints.ts';
 import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
 import { CoursePages } from './course-pages.ts';
 import { LinkedFiles } from './linked-files.ts';
@@ -12,7 +13,7 @@ import { PassRecords, passMemorySchema } from './pass-records.ts';
 import { recordOf, recordsOf, type SourceKind } from './source.ts';
 import type { DreloStore } from './store.ts';
 
-const ASSIGNMENT_LIST = 'assignments?include[]=submission&per_page=100';
+const ASSIGNMENT_LIST = 'assignments?include[]=submission&include[]=checkpoints&per_page=100';
 const MODULE_LIST = 'modules?include[]=items&include[]=content_details&per_page=100';
 const MAX_FAILURE_LINES = 6;
 
@@ -83,7 +84,9 @@ export class CoursePass {
 
     await attempts.run({ area: 'syllabus' }, () => this.#readSyllabus(record));
     await this.#readList('announcement', async () => announcements ?? (await this.#listAnnouncements()));
-    await this.#readList('assignment', () => this.#list('assignment', ASSIGNMENT_LIST));
+    await this.#readList('assignment', async () =>
+      (await this.#list('assignment', ASSIGNMENT_LIST)).flatMap(byCheckpoint),
+    );
     const pages = await attempts.runIfOpen({ area: 'page' }, () => coursePages.readListed());
     const files = await attempts.runIfOpen({ area: 'file' }, () => this.#list('file', 'files?per_page=100'));
     await this.#readList('discussion', async () =>
