@@ -22,6 +22,22 @@ export const dreloFailures = {
     'Enter the HTTPS address of your Drelo or Canvas site.',
     'Drelo 또는 Canvas의 HTTPS 주소를 입력해 주세요.',
   ),
+  siteUnreachable: text(
+    'Could not reach {detail}. Check the address and your internet connection.',
+    '{detail}에 연결하지 못했어요. 주소와 인터넷 연결을 확인해 주세요.',
+  ),
+  siteWithoutCanvas: text(
+    'There is no Canvas at {detail}. Open Canvas in your browser and copy its address from there.',
+    '{detail}에는 Canvas가 없어요. 브라우저에서 Canvas를 열고 그 주소를 복사해 주세요.',
+  ),
+  siteElsewhere: text(
+    'There is no Canvas at this address: it leads to {detail}. If you use Canvas there, enter that address.',
+    '이 주소에는 Canvas가 없고, {detail} 주소로 연결돼요. 거기에서 Canvas를 쓴다면 그 주소를 입력해 주세요.',
+  ),
+  siteBusy: text(
+    '{detail} is busy or being serviced. Try again in a few minutes.',
+    '{detail} 사이트가 바쁘거나 점검 중이에요. 몇 분 뒤에 다시 시도해 주세요.',
+  ),
   otherDreloAccount: text(
     'These materials belong to another Drelo account. Use an API key from the account you originally connected.',
     '이 자료는 다른 Drelo 계정에 연결되어 있어요. 처음 연결한 계정의 API 키를 사용해 주세요.',

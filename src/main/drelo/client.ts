@@ -150,6 +150,10 @@ export class DreloClient {
       discard(answer);
       if (!redirectStatuses.includes(answer.status)) {
         const isAccount = purpose === 'api' && accountPaths.includes(url.pathname);
+        // Canvas refuses a key in JSON. A page comes from something that answers in its place.
+        const isPage = answer.headers.get('content-type')?.startsWith('text/html');
+        if (isAccount && isPage && answer.status < 500 && answer.status !== 429)
+          throw new Failure('dreloUnreadable');
         throw new DreloHttpError(answer.status, answer.status === 401 && isAccount);
       }
       const location = answer.headers.get('location');

@@ -35,6 +35,28 @@ export const needsNewKey = (error: unknown) =>
 export const hasStatus = (error: unknown, statuses: number[]) =>
   error instanceof DreloHttpError && statuses.includes(error.status);
 
+/** What only something else than Canvas gives to who asks for a profile. */
+const answersOfOthers: FailureCode[] = [
+  'dreloWrongAddress',
+  'dreloUnreadable',
+  'dreloEmpty',
+  'dreloWrongRedirect',
+  'dreloManyRedirects',
+];
+
+/** For who is only connecting: no sync will try again, and the address may be wrong. */
+export function connectionFailure(error: unknown, site: string): unknown {
+  if (!(error instanceof Failure) || needsNewKey(error)) return error;
+  const { host } = new URL(site);
+  const failure = (code: FailureCode, detail = host) => new Failure(code, { detail });
+  if (error instanceof DreloHttpError)
+    return failure(error.status === 429 || error.status >= 500 ? 'siteBusy' : 'siteWithoutCanvas');
+  if (error.code === 'dreloUnreachable') return failure('siteUnreachable');
+  const leadsTo = error.code === 'dreloWrongAddress' ? new URL(error.detail ?? site).host : host;
+  if (leadsTo !== host) return failure('siteElsewhere', leadsTo);
+  return answersOfOthers.includes(error.code) ? failure('siteWithoutCanvas') : error;
+}
+
 /** What a record keeps of a failure. */
 export function describe(error: unknown): StoredFailure {
   const code = codeOf(error);

@@ -6,6 +6,7 @@ import { onboardingSyncStatus } from '#contracts/drelo';
 import { Failure } from '#contracts/failures';
 import { openSync, TOKEN } from '../../../test/open-sync.ts';
 import { brokenOff } from '../../../test/stand-ins/index.ts';
+import type { Service } from '../../../test/stand-ins/network.ts';
 
 const { message: UNREACHABLE } = new Failure('dreloUnreachable');
 
@@ -79,6 +80,28 @@ test('another Canvas site becomes a university of its own', async () => {
     code: 'CANVAS',
     name_en: 'school.example',
   });
+});
+
+const page = (status: number, headers = {}) =>
+  new Response('<title>Welcome</title>', { status, headers: { 'content-type': 'text/html', ...headers } });
+
+test.each<[string, Service, string]>([
+  ['that does not exist', brokenOff, 'Could not reach www.school.example. Check the address'],
+  ['of a portal', () => page(200), 'There is no Canvas at www.school.example.'],
+  ['of a portal without such a page', () => page(404), 'There is no Canvas at www.school.example.'],
+  ['of a portal with a password', () => page(401), 'There is no Canvas at www.school.example.'],
+  ['that leads to its own sign-in', () => page(302, { location: '/login' }), 'There is no Canvas at www.'],
+  [
+    'that leads to another site',
+    () => page(302, { location: 'https://sso.school.example/?from=www' }),
+    'There is no Canvas at this address: it leads to sso.school.example.',
+  ],
+  ['of a site that is down', () => page(500), 'www.school.example is busy'],
+])('who connects to an address %s learns what is wrong with it', async (_, answer, message) => {
+  await using student = await openSync();
+  student.outside.answerNext('school.example', answer);
+  await expect(student.sync.connect(TOKEN, true, 'https://www.school.example')).rejects.toThrow(message);
+  expect(student.sync.snapshot()).toMatchObject(untouched);
 });
 
 test('damage to what is stored of the site locks nobody out, and sends the token nowhere', async () => {

@@ -23,7 +23,7 @@ import {
   selectCourses,
   unselectRemovedCourses,
 } from './enrolments.ts';
-import { describe, needsNewKey } from './errors.ts';
+import { connectionFailure, describe, needsNewKey } from './errors.ts';
 import {
   type ConversionRequest,
   CourseFiles,
@@ -272,7 +272,11 @@ export class DreloSync {
     }
     const signal = withTimeLimit(this.#lifetime.signal, CONNECT_MS);
     const client = new DreloClient(token, signal, this.#surroundings.fetch, site);
-    const profile = await client.json(PROFILE);
+    const atSite = <Value>(answer: Promise<Value>) =>
+      answer.catch((error) => {
+        throw connectionFailure(error, site);
+      });
+    const profile = await atSite(client.json(PROFILE));
     if (!Number.isSafeInteger(profile.id)) throw new Failure('dreloWithoutProfile');
     if (boundAccount && boundAccount !== String(profile.id)) {
       throw new Failure('otherDreloAccount', {
@@ -280,7 +284,7 @@ export class DreloSync {
           'These course materials belong to a different Drelo account. Reconnect the original account to keep its sources separate.',
       });
     }
-    const enrolments = await listEnrolments(client);
+    const enrolments = await atSite(listEnrolments(client));
     if (remember) await abortable(this.#token.prepareSave(), this.#lifetime.signal);
     try {
       this.#database.durably(() => {

@@ -23,6 +23,11 @@ const createToken = text(
   'Create a token in Drelo / Canvas settings',
   'Drelo / Canvas 설정에서 토큰 발급하기',
 );
+const mayBeForbidden = text(
+  'Some universities don’t let students create tokens. If you find no way to create one there, ask your university’s Canvas support.',
+  '학생이 토큰을 발급할 수 없는 대학도 있어요. 설정에 발급 메뉴가 없다면 학교의 Canvas 담당 부서에 문의해 주세요.',
+);
+
 const unreachable = text(
   'Could not connect to Drelo. Check your connection and try again.',
   'Drelo에 연결하지 못했어요. 인터넷 연결을 확인하고 다시 시도해 주세요.',
@@ -108,6 +113,7 @@ export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) 
       >
         {createToken()}
       </a>
+      <small>{mayBeForbidden()}</small>
     </form>
   );
 }
