@@ -282,6 +282,15 @@ test('a syllabus copied from an earlier year belongs to the year of its term', a
   });
 });
 
+test('syllabi that are too much for one answer are read one by one', async () => {
+  await using student = await openCourse();
+  student.site.record.syllabus_body = 'The midterm is on May 4.';
+  const headers = { 'content-length': String(30 * 2 ** 20) };
+  student.outside.answerNext('syllabus_body', () => new Response('[', { headers }));
+  const { courses, sources } = await student.pass();
+  expect([courses[0]?.error, sources[0]?.text]).toEqual([null, 'The midterm is on May 4.']);
+});
+
 test('the history keeps the last twenty states of a source', async () => {
   await using student = await openCourse();
   const [syllabus] = student.first.sources;
