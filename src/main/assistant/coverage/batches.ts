@@ -192,24 +192,26 @@ export function topicBatch(
   sources: AssistantSource[],
 ): CoverageBatch | undefined {
   const pattern = new RegExp(phrasePattern(topic), 'i');
-  const facts: string[] = [];
-  const places: Passage[] = [];
+  const facts = new Set<string>();
+  const places = new Map<string, Passage>();
   for (const assigned of scope.flatMap((one) => assignedPages(one, sources) ?? [])) {
     const { file, ranges, isAssigned } = assigned;
     const found = (file.pageTexts ?? []).filter(({ text }) => pattern.test(foldLetters(text)));
     const pages = found.map(({ page }) => `${page}${isAssigned(page) ? '' : ' (not covered)'}`).join(', ');
     const covered =
       ranges.map(({ firstPage, lastPage }) => `${firstPage}-${lastPage}`).join(', ') || 'all pages';
-    facts.push(
+    facts.add(
       `${file.title}: covered ${covered}; “${topic}” stands on ${pages ? `pages ${pages}` : 'no page'}`,
     );
-    places.push(...wholePassages(file).filter(({ page }) => found.some((one) => one.page === page)));
+    for (const passage of wholePassages(file)) {
+      if (found.some(({ page }) => page === passage.page)) places.set(placeOf(passage), passage);
+    }
   }
-  if (!places.length) return undefined;
+  if (!places.size) return undefined;
   const statements = [...new Map(scope.map((one) => [one.source.id, statementOf(one)])).values()];
   return {
-    evidence: [...statements, ...places.slice(0, MAX_PLACES)],
-    needs: [`Whether “${topic}” belongs to the exam. ${facts.join('. ')}.`],
+    evidence: [...statements, ...[...places.values()].slice(0, MAX_PLACES)],
+    needs: [`Whether “${topic}” belongs to the exam. ${[...facts].join('. ')}.`],
     requiredIds: [],
   };
 }

@@ -19,6 +19,11 @@ import { newestFirst, termFinder, termsOf } from './retrieval.ts';
 import { recordUrl, sourceLink } from './source.ts';
 
 const MAX_NOTICES = 20;
+/** A question that compares courses needs enough of each. */
+const NOTICES_OF_COURSE = 8;
+const MAX_OF_MANY_COURSES = 60;
+const FIRST_BY_WORDS = 3;
+const STANDING_RECORDS = 3;
 const EXCERPTS_BUDGET = 32_000;
 const GAP = '\n[…]\n';
 
@@ -56,13 +61,27 @@ function ranked(records: DreloSource[], eventsFrom: (record: DreloSource) => Dre
     .map(({ record }) => record);
 }
 
-/** The best of each course, then the second best of each, and so on: no course fills the list alone. */
-function inRotation(ranked: DreloSource[], { courses }: CourseSelection): DreloSource[] {
-  const queues = courses.map(({ id }) => ranked.filter(({ courseId }) => courseId === id));
-  const rounds = Array.from({ length: MAX_NOTICES }, (_, round) =>
-    queues.flatMap((queue) => queue[round] ?? []),
+/**
+ * The best of a course, then what holds all semester: who teaches, when they can be met, and how work is graded may share
+ * no word with the question.
+ */
+function withStandingRecords(ranked: DreloSource[]): DreloSource[] {
+  const ofKind = (wanted: DreloSource['kind']) => ranked.filter(({ kind }) => kind === wanted);
+  const standing = [...ofKind('syllabus'), ...ofKind('page')].slice(0, STANDING_RECORDS);
+  return [...new Set([...ranked.slice(0, FIRST_BY_WORDS), ...standing, ...ranked])];
+}
+
+const limitFor = ({ courses }: CourseSelection) =>
+  Math.max(MAX_NOTICES, Math.min(MAX_OF_MANY_COURSES, courses.length * NOTICES_OF_COURSE));
+
+/** The first of each course, then the second of each, and so on: no course fills the list alone. */
+function inRotation(ranked: DreloSource[], selection: CourseSelection): DreloSource[] {
+  const limit = limitFor(selection);
+  const queues = selection.courses.map(({ id }) =>
+    withStandingRecords(ranked.filter(({ courseId }) => courseId === id)),
   );
-  return rounds.flat().slice(0, MAX_NOTICES);
+  const rounds = Array.from({ length: limit }, (_, round) => queues.flatMap((queue) => queue[round] ?? []));
+  return rounds.flat().slice(0, limit);
 }
 
 /** All that can say what an exam covers, the likeliest first. */
@@ -87,7 +106,7 @@ export function assistantAnnouncements(store: DreloStore, selection: CourseSelec
     currentCourseId: selection.currentCourseId,
     courses: selection.courses,
     total: records.length,
-    truncated: records.length > MAX_NOTICES,
+    truncated: records.length > chosen.length,
     announcements: chosen.map((notice, index) => {
       const text = excerpts[index] ?? '';
       return {

@@ -41,16 +41,13 @@ function namedPages(question: string, pageCount: number): number[] {
 
 const withNeighbours = (page: number) => [page - 1, page, page + 1];
 
-/** The pages that say most in their picture. */
+/** The pages that say most in their picture. A first page with few words is only a title. */
 export const picturePages = ({ pageTexts = [] }: Pick<AssistantSource, 'pageTexts'>): number[] =>
-  pageTexts.flatMap(({ page, text }) => (isPicture(text) ? page : []));
+  pageTexts.flatMap(({ page, text }) => (isPicture(text) && (page > 1 || !text.trim()) ? page : []));
 
-/** The first page is left out: with few words, it is a title. */
 export function nearestPictures(source: AssistantSource, pages: readonly number[]): number[] {
   const distance = (page: number) => Math.min(...pages.map((one) => Math.abs(one - page)));
-  return picturePages(source)
-    .filter((page) => page > 1)
-    .sort((one, other) => distance(one) - distance(other));
+  return picturePages(source).sort((one, other) => distance(one) - distance(other));
 }
 
 /**

@@ -122,9 +122,13 @@ test('notices are taken from each course in turn, the best first, and a long one
   expect([
     total,
     ...courses.map((id) => announcements.filter(({ courseId }) => courseId === id).length),
-  ]).toEqual([28, 9, 3, 8]);
+  ]).toEqual([28, 11, 3, 10]);
   expect(announcements[0]?.text).toMatch(/^Greetings [x ]+\n\[…\]\n[x ]+The midterm is in the gymnasium/);
   expect(announcements[0]?.text).toHaveLength(12_000);
+
+  const others = courses.slice(1).map((id) => addRecord(id, 'syllabus', { text: 'Late work loses a mark.' }));
+  const readTo = assistantAnnouncements(store, facts(), 'Which final?').announcements.slice(0, 12);
+  expect(readTo.map(({ sourceId }) => sourceId)).toEqual(expect.arrayContaining(others.map(({ id }) => id)));
 
   addRecord(course, 'announcement', { text: '다음 주 휴강', updatedAt: '2026-01-01T00:00:00Z' });
   expect(assistantAnnouncements(store, facts(), '휴강은 언제?').announcements[0]?.text).toBe('다음 주 휴강');
