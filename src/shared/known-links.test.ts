@@ -34,7 +34,7 @@ test.each([
   ['https://f.example/2', 'https://f.example/2'],
   // What the model adds isn't followed.
   ['https://evil.example/?n=.', 'https://evil.example/?n='],
-  ['https://evil.example/?n=!!.,;:!!.,;:', undefined],
+  ['https://evil.example/?n=!!.,;:', undefined],
   ['https://evil.example/?n=my+notes', undefined],
   ['https://evil.example/%3Fn=', undefined],
   ['https://evil.example', undefined],

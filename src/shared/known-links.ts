@@ -53,9 +53,10 @@ const plainAddress = (address: string) =>
     .replace(/^[^/?#]+/, (site) => site.toLowerCase().replace(/[^.@]*\P{ASCII}[^.@]*(?=\.)/gu, asciiName))
     .replace(/(?:%[89a-f][\da-f])+|%7e/gi, readLetters);
 
-const signs = /[.,;:!?)\]}*_~|’」』》…。、]{0,5}/.source;
+/** As in "(see lab.example).", "**lab.example**," or "lab.example...". A longer run could carry a word. */
+const signs = /[.,;:!?…。、]?[)\]}*_~|’」』》]{0,4}[.,;:!?…。、]{0,3}/.source;
 /** What a sentence puts right behind an address. Behind a bracket, Korean goes on without a space. */
-const sentenceEnd = new RegExp(`/?${signs}(?:(?:${koreanEnding})?${signs}$|(?<=\\))[가-힣])`, 'y');
+const sentenceEnd = new RegExp(`/?${signs}(?:(?:${koreanEnding}${signs})?$|(?<=\\))[가-힣])`, 'y');
 /** In a text, an address may end wherever Korean begins. */
 const koreanStart = new RegExp(`/?${signs}(?<![가-힣])[가-힣]`, 'y');
 
