@@ -9,8 +9,6 @@ export interface HostSettings {
   lockedKeychain?: boolean;
   /** What the update feed offers. */
   update?: UpdateInfo;
-  /** A newer version, whose place this one had to take. */
-  crashed?: string;
 }
 
 export interface HostStart extends HostSettings {

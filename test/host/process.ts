@@ -12,7 +12,7 @@ import type { FromHost, HostStart, ToHost } from './messages.ts';
 import { catchUp, publishTerm } from './semester.ts';
 import { copySemester } from './semester-copy.ts';
 
-const { userData, networkPort, student, appearance, lockedKeychain, update, crashed }: HostStart = JSON.parse(
+const { userData, networkPort, student, appearance, lockedKeychain, update }: HostStart = JSON.parse(
   process.argv[2] ?? '',
 );
 
@@ -54,7 +54,7 @@ process.exit(
     userData,
     fetch: fetchThrough(networkPort),
     installation: {
-      confirm: () => crashed,
+      confirm: () => undefined,
       feed: update && feedWith(update),
     },
     calendarProgram,
