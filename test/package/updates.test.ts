@@ -154,6 +154,22 @@ test('a version that crashes is neither started nor offered again', async () => 
   expect(await setting.update()).toMatchObject({ version: '1.1.1' });
 });
 
+test('a version that worked and has lost a file since gives way, and can be had again', async () => {
+  const setting = await publishAndInstall();
+  const source = await setting.publish('1.1.0');
+  await setting.update();
+  await setting.mivex.run();
+  setting.mivex.add('1.1.0', 'crashes');
+  expect(await setting.mivex.run()).toEqual(['1.1.0', '1.0.0 not 1.1.0', 0]);
+  rmSync(join(setting.mivex.versions, '1.1.0.failed'));
+  vi.stubEnv('MIVEX_FAILED_VERSIONS', '1.1.0');
+  onTestFinished(() => void vi.unstubAllEnvs());
+  setting.open().confirm();
+  await setting.update();
+  expect(filesOf(join(setting.mivex.versions, '1.1.0'))).toEqual(filesOf(source));
+  expect(await setting.mivex.run()).toEqual(['1.1.0', 0]);
+});
+
 const unsigned = 'isn’t signed';
 const damaged = 'didn’t arrive as it was signed';
 const silent = 'doesn’t answer';

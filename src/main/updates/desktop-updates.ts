@@ -50,6 +50,7 @@ export class DesktopUpdates {
     if (!this.#available || !this.#feed) throw new Failure('updateMissing');
     this.#downloadTask ??= this.#feed.download().catch((error) => {
       this.#downloadTask = undefined;
+      console.error('Mivex update download failed:', error); // the window doesn't say why
       throw error;
     });
     await this.#downloadTask;

@@ -31,6 +31,7 @@ async function downloaded() {
 }
 
 test('an update is offered once per run, and downloaded once unless that fails', async () => {
+  using log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const feed = openFeed();
   const updates = new DesktopUpdates(feed);
   await expect(updates.download()).rejects.toThrow('No update is available.');
@@ -42,6 +43,7 @@ test('an update is offered once per run, and downloaded once unless that fails',
   await expect(updates.stage()).rejects.toThrow('Download the update first.');
   await Promise.all([updates.download(), updates.download()]);
   expect(feed.download).toHaveBeenCalledTimes(2);
+  expect(log).toHaveBeenCalledOnce();
 });
 
 test('a feed that cannot be reached offers nothing', async () => {
