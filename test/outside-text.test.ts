@@ -45,6 +45,7 @@ import { parseStructuredOutput, partialJsonString } from '../src/main/model/json
 import { buildStudyNotesInventory } from '../src/main/study/notes/evidence.ts';
 import { sanitizeNotesMarkdown, withoutFence } from '../src/main/study/notes/sanitize.ts';
 import { isWholeSection, notesPageSection } from '../src/main/study/notes/sections.ts';
+import { readSettings } from '../src/main/updates/release.ts';
 import { stripCitationMarkers } from '../ui/assistant/answer-text.ts';
 import { linkifyHttps, paragraphsOf } from '../ui/courses/announcements/text-runs.ts';
 import { wrapTechnicalIdentifiers } from '../ui/markdown/ExamMarkdown.tsx';
@@ -170,6 +171,7 @@ const readers: Record<string, (text: string) => unknown> = {
   answerMarkdown: (text) => answerMarkdown('fill_blank', text),
   phrasePattern: (text) => new RegExp(phrasePattern('a b'), 'giu').exec(text),
   foldWithPlaces,
+  'the feed of updates': (text) => readSettings(`notes: ${text}a`),
 };
 
 /** Each is repeated until the text is long enough. */

@@ -22,13 +22,15 @@ export const signedText = ({ version, notes, file, size, sha512 }: Release) =>
   Buffer.from(JSON.stringify([version, notes, file, size, sha512]));
 
 /** Reads lines of `name: value`. A text that needs it stands in quotes, as in JSON. */
-export const readSettings = (text: string): Record<string, string> =>
-  Object.fromEntries(
-    [...text.matchAll(/^(\w+):[ \t]+(\S.*?)\s*$/gm)].map(([, name, value = '']) => [
-      name,
-      value.startsWith('"') ? String(JSON.parse(value)) : value,
-    ]),
-  );
+export function readSettings(text: string): Record<string, string> {
+  const settings: Record<string, string> = {};
+  for (const line of text.split('\n')) {
+    const [name = ''] = line.split(':', 1);
+    const value = line.slice(name.length + 1).trim();
+    if (name && value) settings[name] = value.startsWith('"') ? String(JSON.parse(value)) : value;
+  }
+  return settings;
+}
 
 export const writeSettings = (settings: object) =>
   Object.entries(settings)
