@@ -13,6 +13,7 @@ export {
   typedNotes,
 } from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';
+export { isUnopenedOffice } from './office-texts.ts';
 export {
   nearestPictures,
   OriginalPageUnavailable,

@@ -11,6 +11,8 @@ import {
   documentSource,
   type EvidencePassage,
   isReadable,
+  isUnopenedOffice,
+  localAssistantSources,
   marksOnPage,
   OriginalPageUnavailable,
   readOriginalPages,
@@ -123,7 +125,8 @@ export class TutorSources {
   async lookup(query: string, kind: 'materials' | 'records'): Promise<EvidenceItem[]> {
     const files = kind === 'materials' ? await this.#courseFiles() : [];
     const records = kind === 'records' ? this.#courseRecords() : [];
-    const hits = retrieve(query, [...files.map(({ source }) => source), ...records])
+    const unopened = kind === 'materials' ? await this.#unopenedFiles() : [];
+    const hits = retrieve(query, [...files.map(({ source }) => source), ...unopened, ...records])
       .filter(({ source, score }) => score > (source.kind === 'announcement' ? ANNOUNCEMENT_BONUS : 0))
       .slice(0, LOOKUP_HITS);
     if (kind === 'records') this.#records = JSON.stringify(records);
@@ -173,6 +176,15 @@ export class TutorSources {
       if (file) files.push(file);
     }
     return files;
+  }
+
+  /** The Word and Hangul files of the course that are no documents yet. */
+  #unopenedFiles(): Promise<AssistantSource[]> {
+    const { course_id: id } = this.#document;
+    const files = id ? this.#parts.store.sources(id).filter(isUnopenedOffice) : [];
+    const sourceIds = new Set(files.map((file) => `local:${file.id}`));
+    const scope = { kind: 'course', id: id ?? '' } as const;
+    return localAssistantSources(this.#parts, scope, this.#signal, { selection: { sourceIds } });
   }
 
   /** Only what an answer can use: every sync renews the rest, such as the time a submission was checked. */

@@ -110,7 +110,8 @@ describe('a question to the tutor', () => {
   });
 
   test('searches the other lectures of its course, past one that is unreadable or replaced', async () => {
-    const { ask, willReply, addLecture, addRecord, addCourse, course_id, files } = await openTutor();
+    const { ask, willReply, addLecture, addRecord, addCourse, course_id, files, storeFile } =
+      await openTutor();
     writeFileSync(files.documentPath(addLecture(['Laplace'], { course_id }).storage_path), 'broken');
     addLecture(['Laplace elsewhere'], { course_id: addCourse('Other', true) });
     const versions = ['old', 'new'].map((age) => versionOf([addLecture([`Laplace ${age}`], { course_id })]));
@@ -120,6 +121,11 @@ describe('a question to the tutor', () => {
       text: 'It is there [1]',
       citations: [{ excerpt: 'Laplace new' }],
     });
+
+    const unopened = [versionOf([], storeFile(Buffer.from('Laplace by hand')))];
+    const { id } = addRecord(course_id, 'file', { title: 'Exercises.hwp', versions: unopened });
+    willReply(looksUp('materials', 'hand'), says('There too [[e5]]'));
+    expect((await ask('And by hand?'))?.answer.citations).toMatchObject([{ sourceId: `local:${id}` }]);
   });
 
   test('has what it says of a deadline reviewed, and corrects it', async () => {
