@@ -60,6 +60,7 @@ export class Versions {
   async putInPlace(prepared: string, version: string): Promise<void> {
     const place = join(this.#folder, version);
     this.#discard(place);
+    this.#forget(version); // what an earlier copy did says nothing of this one
     await rename(prepared, place);
     await flushInBackground(this.#folder);
   }
@@ -70,6 +71,10 @@ export class Versions {
     const isDamaged = existsSync(place) && existsSync(this.#mark(version, 'ran'));
     if (isDamaged) this.#discard(place);
     else writeFileSync(this.#mark(version, 'failed'), '');
+    this.#forget(version);
+  }
+
+  #forget(version: string): void {
     for (const mark of ['ran', 'starting'] as const) rmSync(this.#mark(version, mark), { force: true });
   }
 
