@@ -81,8 +81,7 @@ export class CoursePages {
       const isRead = await attempts.run({ area: 'modulePage', title: firstText(page.title) }, async () => {
         const isNews = !stored?.linkedFileIds;
         const text = page.locked_for_user === true ? {} : await this.#read(page.url, isNews);
-        // Under the address that the module names, though the page may have moved: by that it is known next time.
-        this.#save({ ...page, ...text, url: page.url, html_url: undefined });
+        this.#save({ ...page, ...text, url: page.url });
         return true;
       });
       if (!isRead) isComplete = false;
@@ -94,10 +93,13 @@ export class CoursePages {
     return readPage(this.#parts.client, this.#path, firstText(name), isNews);
   }
 
-  /** A page keeps the id under which it was first stored: its last revision doesn't tell one. */
+  /**
+   * A last revision tells no id, so a page keeps the one under which it was first stored. It is known by the address
+   * that led to it, though it may have moved from there.
+   */
   #save(page: RemoteRecord): void {
     const id = this.#stored(page)?.remoteId ?? page.page_id ?? page.url;
-    this.#parts.records.save('page', [{ ...page, page_id: id }]);
+    this.#parts.records.save('page', [{ ...page, page_id: id, html_url: undefined }]);
   }
 
   #stored({ url }: RemoteRecord): DreloSource | undefined {

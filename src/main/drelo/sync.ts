@@ -323,6 +323,7 @@ export class DreloSync {
       (): Announcements => new Map(),
     );
     for (const course of courses) {
+      signal.throwIfAborted();
       try {
         const record = enrolments.find(({ id }) => id === course.remoteId) ?? {};
         const announcements = announced.get(course.remoteId);
