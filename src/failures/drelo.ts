@@ -23,8 +23,8 @@ export const dreloFailures = {
     'Drelo 또는 Canvas의 HTTPS 주소를 입력해 주세요.',
   ),
   siteUnreachable: text(
-    'Could not reach {detail}. Check the address and your internet connection.',
-    '{detail}에 연결하지 못했어요. 주소와 인터넷 연결을 확인해 주세요.',
+    'No Canvas answers at {detail}. Check the address and your internet connection.',
+    '{detail}에서 Canvas가 응답하지 않아요. 주소와 인터넷 연결을 확인해 주세요.',
   ),
   siteWithoutCanvas: text(
     'There is no Canvas at {detail}. Open Canvas in your browser and copy its address from there.',

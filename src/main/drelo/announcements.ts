@@ -1,8 +1,7 @@
 // Below a course, Canvas books each request as the student's presence. Announcements it also tells outside of them.
 import type { DreloCourse } from '#contracts/drelo';
 import type { DreloClient, RemoteItem } from './client.ts';
-import { hasStatus } from './errors.ts';
-import { CLOSED } from './remote-items.ts';
+import { DreloHttpError } from './errors.ts';
 
 /** By the courses' ids on the site. */
 export type Announcements = Map<number, RemoteItem[]>;
@@ -34,7 +33,7 @@ export async function latestAnnouncements(
   try {
     return await listAnnouncements(client, courses);
   } catch (error) {
-    if (!hasStatus(error, CLOSED)) throw error;
+    if (!(error instanceof DreloHttpError) || error.isBusy) throw error;
   }
   const found: Announcements = new Map();
   for (const course of courses) {

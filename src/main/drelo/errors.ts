@@ -16,6 +16,11 @@ export class DreloHttpError extends Failure {
     this.status = status;
     this.requiresReconnect = requiresReconnect;
   }
+
+  /** For now, or down: asking again at once is no use. */
+  get isBusy(): boolean {
+    return this.status === 429 || this.status > 500;
+  }
 }
 
 export class DreloDownloadTooLarge extends Failure {
@@ -50,7 +55,7 @@ export function connectionFailure(error: unknown, site: string): unknown {
   const { host } = new URL(site);
   const failure = (code: FailureCode, detail = host) => new Failure(code, { detail });
   if (error instanceof DreloHttpError)
-    return failure(error.status === 429 || error.status >= 500 ? 'siteBusy' : 'siteWithoutCanvas');
+    return failure(error.isBusy || error.status === 500 ? 'siteBusy' : 'siteWithoutCanvas');
   if (error.code === 'dreloUnreachable') return failure('siteUnreachable');
   const leadsTo = error.code === 'dreloWrongAddress' ? new URL(error.detail ?? site).host : host;
   if (leadsTo !== host) return failure('siteElsewhere', leadsTo);

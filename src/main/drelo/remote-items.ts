@@ -99,9 +99,12 @@ export async function readFile(
   }
 }
 
-/** The address of a file that is locked is empty. */
-const withLocation = (address: string, location: string) =>
-  address && `${address}${address.includes('?') ? '&' : '?'}location=${location}`;
+function withLocation(address: string, location: string): string {
+  if (!URL.canParse(address)) return address; // that of a locked file is empty
+  const url = new URL(address);
+  url.searchParams.set('location', location);
+  return url.href;
+}
 
 const AT_ONCE = 2;
 

@@ -86,7 +86,7 @@ const page = (status: number, headers = {}) =>
   new Response('<title>Welcome</title>', { status, headers: { 'content-type': 'text/html', ...headers } });
 
 test.each<[string, Service, string]>([
-  ['that does not exist', brokenOff, 'Could not reach www.school.example. Check the address'],
+  ['that does not exist', brokenOff, 'No Canvas answers at www.school.example. Check the address'],
   ['of a portal', () => page(200), 'There is no Canvas at www.school.example.'],
   ['of a portal without such a page', () => page(404), 'There is no Canvas at www.school.example.'],
   ['of a portal with a password', () => page(401), 'There is no Canvas at www.school.example.'],
