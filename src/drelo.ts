@@ -91,7 +91,7 @@ export interface DreloCourse extends StoredFailure {
 }
 
 /** Only what the site holds and the student has unticked. A class of their own stays until they remove it. */
-export const isArchived = (siteCourses: readonly DreloCourse[], courseId: string) =>
+export const isArchived = (siteCourses: readonly DreloCourse[], courseId?: string) =>
   siteCourses.some(({ id, selected }) => id === courseId && !selected);
 
 export interface AssignmentSubmission {
@@ -214,16 +214,23 @@ export const isMissing = (file: DreloSource) =>
 
 export type SyncProgress = Pick<DreloSnapshot, 'syncing' | 'connected' | 'error' | 'courses'>;
 
-/**
- * Whether onboarding may end: the page asks before it offers that, the host before it allows it. What has failed in
- * a course keeps nobody out: it may be for good, and the next pass tries again.
- */
-export function onboardingSyncStatus(state: SyncProgress | null | undefined) {
-  if (!state || state.syncing) return 'syncing';
-  if (!state.connected) return 'disconnected';
-  const selected = state.courses.filter((course) => course.selected);
-  const isRead = selected.length > 0 ? selected.every(wasRead) : !state.error;
-  return isRead ? 'ready' : 'incomplete';
+/** Of the student's courses, how many a pass has got through. */
+export function readCourses({ courses }: Pick<SyncProgress, 'courses'>) {
+  const selected = courses.filter((course) => course.selected);
+  const read = selected.filter(({ readAt, lastSyncedAt }) => readAt ?? lastSyncedAt);
+  return { count: read.length, total: selected.length };
 }
 
-const wasRead = ({ readAt, lastSyncedAt }: DreloCourse) => Boolean(readAt ?? lastSyncedAt);
+/**
+ * Whether onboarding may end: the page asks before it offers that, the host before it allows it. The first course is
+ * enough, and the others follow. What has failed in it keeps nobody out: it may be for good, and the next pass tries
+ * again.
+ */
+export function onboardingSyncStatus(state: SyncProgress | null | undefined) {
+  if (!state) return 'syncing';
+  const { count, total } = readCourses(state);
+  if (state.syncing) return count > 0 ? 'ready' : 'syncing';
+  if (!state.connected) return 'disconnected';
+  const isRead = total > 0 ? count > 0 : !state.error;
+  return isRead ? 'ready' : 'incomplete';
+}

@@ -1,6 +1,7 @@
 import { afterAll, assert, expect, test } from 'vitest';
 import { currentTermId } from '#shared/terms';
 import { button, menuItem } from '../controls.ts';
+import { latch } from '../latch.ts';
 import { openLibrary } from '../open-library.ts';
 import { type OpenWindow, openWindow, shareBrowser } from '../open-window.ts';
 import { lecturePdf } from '../pdfs/index.ts';
@@ -24,7 +25,7 @@ async function connect(app: OpenWindow) {
   await app.page.keyboard.press('Enter');
 }
 
-test('a new student connects, keeps this term’s courses, and gets in once they are synced', async () => {
+test('a new student connects, keeps this term’s courses, and gets in as soon as the first one is synced', async () => {
   await using app = await openWindow({ student: 'new' });
   const { page, outside } = app;
   const lastYears = outside.lms.courses[1];
@@ -43,21 +44,24 @@ test('a new student connects, keeps this term’s courses, and gets in once they
   await page.locator('h1:focus').waitFor();
 
   await page.getByRole('checkbox', { name: '미시경제학', checked: true }).uncheck();
-  let answer = (_: Response) => {};
-  const slowAnswer = new Promise<Response>((resolve) => {
-    answer = resolve;
-  });
-  outside.answerNext('/assignments', () => slowAnswer);
+  const [first, third] = [latch(), latch()];
+  const failsAfter = ({ opened }: ReturnType<typeof latch>) =>
+    opened.then(() => new Response(null, { status: 500 }));
+  outside.answerNext('/courses/101/assignments', () => failsAfter(first));
+  outside.answerNext('/courses/103/assignments', () => failsAfter(third));
   await button(app.page, 'Continue').click();
-  await page.getByText('Syncing your courses.').waitFor();
+  await page.getByText('0 of 3 courses').waitFor();
   expect(await button(app.page, 'Set up later').isDisabled()).toBe(true);
   const early = { id: 'lib/onboarding:completeOnboarding', locale: 'en' } as const;
   expect(await page.evaluate((request) => window.mivexLocal.service(request), early)).toEqual({
-    error: 'Mivex can open once all your selected courses have synced.',
+    error: 'Mivex can open once the first of your courses has synced.',
   });
 
-  answer(new Response(null, { status: 500 }));
-  await button(app.page, 'Retry sync').click({ timeout: 120_000 }); // it comes once all files are read
+  first.open();
+  await page.getByText('1 of 3 courses').waitFor({ timeout: 120_000 }); // all files of the course are read
+  expect(await button(app.page, 'Set up later').isEnabled()).toBe(true);
+  third.open();
+  await button(app.page, 'Retry sync').click({ timeout: 120_000 });
   await button(app.page, 'Connect ChatGPT').click();
   await button(app.page, 'Open Mivex').click();
 
