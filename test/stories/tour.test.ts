@@ -31,7 +31,10 @@ test('a new student is led through library and workspace, and all that the tour 
   const press = (name: string) => page.getByRole('button', { name, exact: true }).first().click();
   await app.goto('/');
   await leave(1, 'Open Calendar');
-  for (const stop of [2, 3, 4, 5]) await leave(stop);
+  for (const stop of [2, 3, 4, 5]) {
+    await at(stop);
+    await card.and(page.locator(':focus')).press('Enter');
+  }
   await leave(6, 'Open Library');
 
   await at(7);
@@ -119,6 +122,6 @@ test('in the smallest window each stop brings its pane, and a target out of sigh
   );
   await leave(16, 'Finish');
   await page.getByText("Couldn't save your tutorial progress.").first().waitFor();
-  await leave(16, 'Skip Tutorial');
+  await card.press('Escape');
   await expect.poll(storedStep, patiently).toBe('skipped');
 });

@@ -76,7 +76,9 @@ function AssistantChat(props: AssistantPanelProps & { chat: Chat; mayAsk: boolea
   useOfferedQuestion(conversation, props.initialQuestion, props.onInitialQuestionConsumed);
 
   useEffect(() => {
-    if (isLoaded && !isEditable(document.activeElement)) input.current?.focus();
+    const focused = document.activeElement;
+    const isTaken = isEditable(focused) || focused?.closest('[data-mivex-coachmark]'); // the tour goes on by keyboard
+    if (isLoaded && !isTaken) input.current?.focus();
   }, [isLoaded]);
 
   return (

@@ -26,17 +26,22 @@ function Spotlight({ stop, onAction }: { stop: Stop; onAction(): void }) {
   const sighting = useTarget(stop);
   const [cardHeight, setCardHeight] = useState(220);
   // Once only: a card that comes back after a dialog leaves the focus where the dialog returned it.
-  const wantsFocus = useRef(!!stop.action);
+  const wantsFocus = useRef(true);
 
-  const attachCard = useCallback((card: HTMLElement) => {
-    if (wantsFocus.current) card.focus({ preventScroll: true });
-    wantsFocus.current = false;
-    const measure = () => setCardHeight(card.offsetHeight);
-    const sizes = new ResizeObserver(measure);
-    measure();
-    sizes.observe(card);
-    return () => sizes.disconnect();
-  }, []);
+  const attachCard = useCallback(
+    (card: HTMLElement) => {
+      // Where the student is to do something first, they may be typing already.
+      const isFree = stop.action || document.activeElement === document.body;
+      if (wantsFocus.current && isFree) card.focus({ preventScroll: true });
+      wantsFocus.current = false;
+      const measure = () => setCardHeight(card.offsetHeight);
+      const sizes = new ResizeObserver(measure);
+      measure();
+      sizes.observe(card);
+      return () => sizes.disconnect();
+    },
+    [stop],
+  );
 
   if (!sighting) return null;
   const { target, workArea, view } = sighting;
