@@ -70,7 +70,7 @@ export function Semesters({ place, navigation }: { place: Place; navigation: Nav
           to="/courses"
           search={{ tab: 'archived' }}
           icon={<Archive />}
-          current={place.screen === 'archived'}
+          current={place.screen === 'archived' || isArchived(drelo.courses, place.course)}
         >
           {screenNames.archived()}
         </NavItem>
@@ -88,7 +88,6 @@ interface TermNavSectionProps {
 
 function TermNavSection({ term, place, expanded, onExpandedChange }: TermNavSectionProps) {
   const coursesId = `desktop-term-${term.id}`;
-  const isCurrent = place.path === '/library' && place.term === term.id && !place.course && !place.folder;
   return (
     <>
       <div className={styles.term}>
@@ -101,7 +100,8 @@ function TermNavSection({ term, place, expanded, onExpandedChange }: TermNavSect
         >
           <ChevronRight />
         </button>
-        <NavItem to="/library" search={{ term: term.id }} icon={null} current={isCurrent}>
+        {/* The library's own entry is the current one there. */}
+        <NavItem to="/library" search={{ term: term.id }} icon={null} current={false}>
           {term.label}
         </NavItem>
       </div>
@@ -126,7 +126,7 @@ function CourseItem({ course, termId, place }: { course: TermCourse; termId: str
       search={{ term: termId, course: course.id }}
       icon={<CourseDot color={course.color} />}
       title={course.title}
-      current={place.screen === 'course' && place.course === course.id && !place.folder}
+      current={place.screen === 'course' && place.course === course.id}
       {...target}
     >
       {course.title}

@@ -89,6 +89,8 @@ export function Sidebar({ place, navigation, assistant }: SidebarProps) {
 
 function Folders({ place, folders }: { place: Place; folders: LibraryFolder[] }) {
   const topLevel = folders.filter(({ courseId, parentFolderId }) => !courseId && !parentFolderId);
+  let open = place.path === '/library' ? folders.find(({ id }) => id === place.folder) : undefined;
+  while (open?.parentFolderId) open = folders.find(({ id }) => id === open?.parentFolderId);
   if (!topLevel.length) return null;
   return (
     <section aria-label={common.folders()}>
@@ -100,7 +102,7 @@ function Folders({ place, folders }: { place: Place; folders: LibraryFolder[] })
           search={{ folder: id }}
           icon={<Folder />}
           title={name}
-          current={place.path === '/library' && place.folder === id}
+          current={open?.id === id}
         >
           {name}
         </NavItem>
