@@ -9,8 +9,8 @@ import {
   writeFileSync,
 } from 'node:fs';
 import { hostname, tmpdir } from 'node:os';
-import { join } from 'node:path';
-import { expect, onTestFinished, test } from 'vitest';
+import { basename, join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { prepareProfile } from './profile.ts';
 
 test.each([
@@ -24,7 +24,7 @@ test.each([
   mkdirSync(inProfile());
   writeFileSync(inProfile('Preferences'), preferences);
   writeFileSync(inProfile('Login Data'), 'a token');
-  prepareProfile(profile);
+  prepareProfile(profile, 'chromium');
   const prepared = JSON.parse(readFileSync(inProfile('Preferences'), 'utf8'));
   expect(prepared).toMatchObject({ ...kept, credentials_enable_service: false });
   expect(existsSync(inProfile('Login Data'))).toBe(false);
@@ -37,6 +37,23 @@ test.each([
   const profile = mkdtempSync(join(tmpdir(), 'profile-'));
   onTestFinished(() => rmSync(profile, { recursive: true }));
   symlinkSync(owner, join(profile, 'SingletonLock'));
-  prepareProfile(profile);
+  prepareProfile(profile, 'chromium');
   expect(readdirSync(profile).filter((name) => name.startsWith('Singleton'))).toEqual(left);
+});
+
+test('on a Mac, a browser keeps its profile when another one is installed beside it', () => {
+  vi.stubGlobal('process', Object.create(process, { platform: { value: 'darwin' } }));
+  const folder = mkdtempSync(join(tmpdir(), 'profile-'));
+  onTestFinished(() => {
+    vi.unstubAllGlobals();
+    rmSync(folder, { recursive: true });
+  });
+  const start = (program: string) =>
+    basename(prepareProfile(join(folder, 'window'), `/Applications/${program}`));
+  expect(['Google Chrome', 'Chromium', 'Google Chrome', 'Chromium'].map(start)).toEqual([
+    'window',
+    'window Chromium',
+    'window',
+    'window Chromium',
+  ]);
 });

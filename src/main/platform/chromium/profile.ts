@@ -1,6 +1,6 @@
 import { existsSync, lstatSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
-import { join } from 'node:path';
+import { basename, join } from 'node:path';
 import { systemLocale } from './system-locale.ts';
 
 type Preferences = Record<string, unknown>;
@@ -44,15 +44,35 @@ function removeForeignLock(profile: string): void {
   if (readlinkSync(lock).replace(/-\d+$/, '') !== hostname()) rmSync(lock);
 }
 
-/** Before a browser starts on the profile: our settings join those that it has, and no password stays in it. */
-export function prepareProfile(profile: string): void {
+/**
+ * On a Mac, another browser would take over the profile, with sign-ins that it can't decrypt. So each has a folder of
+ * its own: the first keeps this one, and the others have theirs beside it.
+ */
+function folderOf(program: string, profile: string): string {
+  if (process.platform !== 'darwin') return profile;
+  const owner = join(profile, 'owner');
+  const name = basename(program);
+  if (!existsSync(owner)) {
+    mkdirSync(profile, { recursive: true });
+    writeFileSync(owner, name);
+  }
+  return readFileSync(owner, 'utf8') === name ? profile : `${profile} ${name}`;
+}
+
+/**
+ * Before a browser starts on the profile: our settings join those that it has, and no password stays in it. Returns
+ * the folder for this program.
+ */
+export function prepareProfile(path: string, program: string): string {
+  const profile = folderOf(program, path);
   removeForeignLock(profile);
   const folder = join(profile, 'Default');
   const file = join(folder, 'Preferences');
   const kept = parsed(existsSync(file) ? readFileSync(file, 'utf8') : '');
   const preferences = JSON.stringify(merged(kept, { ...required, ...systemLanguages() }));
-  if (preferences === JSON.stringify(kept)) return;
+  if (preferences === JSON.stringify(kept)) return profile;
   for (const name of ['Login Data', 'Login Data-journal']) rmSync(join(folder, name), { force: true });
   mkdirSync(folder, { recursive: true });
   writeFileSync(file, preferences);
+  return profile;
 }
