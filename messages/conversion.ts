@@ -11,6 +11,6 @@ export const conversion_not_shown = text(
   '표시하지 못했어요. 원본 파일을 확인하세요.',
 );
 export const conversion_needs_program = text(
-  'Install {detail} on this Mac and try again.',
+  'Install {detail} on this computer and try again.',
   '{detail} 설치 후 다시 시도해 주세요.',
 );

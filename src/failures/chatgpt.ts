@@ -10,8 +10,8 @@ export const chatgptFailures = {
   signInTimedOut: text('Sign-in timed out. Please try again.', '로그인 시간이 지났어요. 다시 시도해 주세요.'),
   signInWithoutBrowser: text('Could not open your browser.', '브라우저를 열지 못했어요.'),
   signInNotStarted: text(
-    'Could not start ChatGPT sign-in on this Mac.',
-    '이 Mac에서 ChatGPT 로그인을 시작하지 못했어요.',
+    'Could not start ChatGPT sign-in on this computer.',
+    '이 컴퓨터에서 ChatGPT 로그인을 시작하지 못했어요.',
   ),
   signInDeclined: text(
     'ChatGPT sign-in was declined. You can keep studying offline.',

@@ -12,7 +12,7 @@ test('the student changes their courses, loses the connection and gets it back',
   await toolbar('synced').click();
   await toolbar('disconnected').click();
   await section.getByText('Drelo did not accept the saved key.').waitFor();
-  await section.getByLabel('API token').fill('a-new-token-of-garam');
+  await section.getByLabel('API key').fill('a-new-token-of-garam');
   await page.keyboard.press('Enter');
 
   await section.getByText('Courses to sync · 5 selected').click();

@@ -21,7 +21,7 @@ async function newStudentWithoutFiles(): Promise<OpenWindow> {
 }
 
 async function connect(app: OpenWindow) {
-  await app.page.getByLabel('API token').fill('the-token-of-garam');
+  await app.page.getByLabel('API key').fill('the-token-of-garam');
   await app.page.keyboard.press('Enter');
 }
 

@@ -35,7 +35,7 @@ test('two accounts, each with its model, are switched, disconnected and reconnec
   await shows('garam', 'Active');
   app.outside.answerNext('/revoke', () => new Response(null, { status: 400 }));
   await press('Disconnect', 'mina');
-  expect(await alert.textContent()).toMatch(/^Disconnected on this Mac\./);
+  expect(await alert.textContent()).toMatch(/^Disconnected on this computer\./);
 
   await app.restart();
   await app.goto('/settings');

@@ -61,13 +61,13 @@ test('a slide link is a chip that jumps to its page and quotes it, but never sho
   const screen = await render(<StudyMarkdown onJumpToPage={jump}>{links}</StudyMarkdown>);
   const chips = [...prose().querySelectorAll('button')];
   expect(chips.map(({ textContent, title, dataset }) => [textContent, title, dataset.slidePages])).toEqual([
-    ['pg. 3', 'Jump to page 3', '3,4,5'],
-    ['pg. 2', '“$HOME”', undefined],
-    ['pg. 6', 'Jump to page 6', undefined],
-    ['pg. 7', 'Jump to page 7', undefined],
-    ['pg. 98', 'Jump to page 98', undefined],
+    ['Page 3', 'Jump to page 3', '3,4,5'],
+    ['Page 2', '“$HOME”', undefined],
+    ['Page 6', 'Jump to page 6', undefined],
+    ['Page 7', 'Jump to page 7', undefined],
+    ['Page 98', 'Jump to page 98', undefined],
   ]);
-  await page.getByRole('button', { name: 'pg. 2' }).click();
+  await page.getByRole('button', { name: 'Page 2' }).click();
   expect(jump).toHaveBeenCalledExactlyOnceWith(2);
 
   await screen.rerender(

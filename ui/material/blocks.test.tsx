@@ -58,7 +58,7 @@ function Notes({ onExport }: { onExport(): void }) {
         onExport={onExport}
       />
       <div ref={notes}>
-        A short pulse<span data-slide-page="3">pg. 3</span>
+        A short pulse<span data-slide-page="3">Page 3</span>
       </div>
       <AppToaster />
     </>

@@ -29,8 +29,8 @@ const texts = {
   connect: text('Connect ChatGPT', 'ChatGPT 연결'),
   cancel: text('Cancel sign-in', '로그인 취소'),
   notRevoked: text(
-    'Disconnected on this Mac. Check app access in ChatGPT Settings to confirm remote revocation.',
-    '이 Mac에서 연결을 해제했어요. ChatGPT 설정에서도 앱 연결을 확인해 주세요.',
+    'Disconnected on this computer. Check app access in ChatGPT Settings to confirm remote revocation.',
+    '이 컴퓨터에서 연결을 해제했어요. ChatGPT 설정에서도 앱 연결을 확인해 주세요.',
   ),
   plan: text(
     'Mivex’s AI features use your ChatGPT plan. Relevant course content may be sent to OpenAI when you use them.',

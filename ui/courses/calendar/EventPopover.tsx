@@ -48,10 +48,8 @@ const doubts = {
     '원문이 바뀌었어요. 일정을 다시 확인해 주세요.',
   ),
 };
-const footnote = text(
-  'Status is saved in Mivex. Submit your assignment files in Drelo.',
-  '상태는 Mivex에 저장돼요. 과제 파일은 Drelo에 제출해 주세요.',
-);
+const savedHere = text('Status is saved in Mivex.', '상태는 Mivex에 저장돼요.');
+const handIn = text('Submit your assignment files in Drelo.', '과제 파일은 Drelo에 제출해 주세요.');
 
 export function EventState({ entry }: { entry: CalendarEntry }) {
   return (
@@ -68,11 +66,13 @@ function markLabel({ kind, completedAt }: CalendarEntry): string {
   return completedAt ? markIncomplete() : markComplete();
 }
 
+const canMark = ({ completedAt, status, assignment }: CalendarEntry) =>
+  Boolean(completedAt) || (status !== 'cancelled' && !isSettled(assignment));
+
 function EventActions({ entry, close }: { entry: CalendarEntry; close: () => void }) {
   const actions = use(EventActionsContext);
   const { busy, error, run } = useOperation();
   const isMarked = Boolean(entry.completedAt);
-  const canMark = isMarked || (entry.status !== 'cancelled' && !isSettled(entry.assignment));
   async function mark() {
     await actions?.complete(entry.id, !isMarked);
     close();
@@ -84,7 +84,7 @@ function EventActions({ entry, close }: { entry: CalendarEntry; close: () => voi
   return (
     <>
       <div className={styles.actions}>
-        {canMark && (
+        {canMark(entry) && (
           <Button
             variant={isMarked ? 'outline' : 'default'}
             aria-disabled={busy}
@@ -134,7 +134,11 @@ function EventDetails({ entry, close }: { entry: CalendarEntry; close: () => voi
       {detail && <p>{detail}</p>}
       {evidence && <blockquote>{evidence}</blockquote>}
       <EventActions entry={entry} close={close} />
-      <small>{footnote()}</small>
+      {canMark(entry) && (
+        <small>
+          {savedHere()} {entry.kind === 'assignment' && handIn()}
+        </small>
+      )}
     </>
   );
 }

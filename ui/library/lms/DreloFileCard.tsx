@@ -19,7 +19,7 @@ import styles from './lms.module.css';
 const words = {
   newVersion: text('New version', '새 버전'),
   notDownloaded: text('Not downloaded', '다운로드 전'),
-  saved: text('Saved on this Mac', '이 Mac에 저장됨'),
+  saved: text('Saved on this computer', '이 컴퓨터에 저장됨'),
   noSize: text('Size unavailable', '크기 확인 불가'),
   unavailable: text('Unavailable in Drelo.', 'Drelo에서 접근할 수 없어요.'),
   downloading: text('Downloading…', '다운로드 중…'),

@@ -11,17 +11,17 @@ import { typedSite } from './typed-site.ts';
 
 const addressLabel = text('Drelo / Canvas URL', 'Drelo / Canvas 주소');
 const { siteInvalid } = dreloFailures;
-const tokenLabel = text('API token', 'API 토큰');
+const tokenLabel = text('API key', 'API 키');
 const tokenPlaceholder = text('Paste your API key', 'API 키 붙여넣기');
 const tokenHelp = text(
-  'Saved encrypted on this Mac, so you stay connected next time.',
-  '이 Mac에 암호화해 저장해 다음에도 자동으로 연결해요.',
+  'Saved encrypted on this computer, so you stay connected next time.',
+  '이 컴퓨터에 암호화해 저장해 다음에도 자동으로 연결해요.',
 );
 const connect = text('Connect Drelo / Canvas', 'Drelo / Canvas 연결');
 const connecting = text('Connecting and saving…', '연결하고 저장하는 중…');
 const createToken = text(
-  'Create a token in Drelo / Canvas settings',
-  'Drelo / Canvas 설정에서 토큰 발급하기',
+  'Create an API key in Drelo / Canvas settings',
+  'Drelo / Canvas 설정에서 API 키 발급하기',
 );
 const mayBeForbidden = text(
   'Some universities don’t let students create tokens. If you find no way to create one there, ask your university’s Canvas support.',

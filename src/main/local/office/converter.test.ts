@@ -124,7 +124,9 @@ describe('Word', () => {
     vi.stubEnv('PATH', '');
     vi.stubEnv('MIVEX_SOFFICE', '');
     skip(findConverter('word') !== undefined, 'It lies in a place that is always searched.');
-    await expect(convert('a.docx', await wordFile(''))).rejects.toThrow('Install LibreOffice on this Mac');
+    await expect(convert('a.docx', await wordFile(''))).rejects.toThrow(
+      'Install LibreOffice on this computer',
+    );
   });
 
   test.each([
