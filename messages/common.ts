@@ -43,6 +43,7 @@ export const previousCard = text('Previous card', '이전 카드');
 export const nextCard = text('Next card', '다음 카드');
 export const importFiles = text('Import lecture files', '강의 자료 가져오기');
 export const download = text('Download', '다운로드');
+export const downloading = text('Downloading…', '다운로드 중…');
 export const connectDrelo = text('Connect Drelo', 'Drelo 연결');
 export const disconnect = text('Disconnect', '연결 해제');
 export const chooseCourses = text('Choose courses', '수업 선택');

@@ -11,12 +11,11 @@ import styles from './lms.module.css';
 const words = {
   title: text('Deleted files', '삭제한 파일'),
   note: text('They stay away until you download them again.', '다시 다운로드하기 전까지는 돌아오지 않아요.'),
-  downloading: text('Downloading…', '다운로드 중…'),
 };
 
 function DeletedFile({ file }: { file: CourseFile }) {
   const { busy, error, run } = useFileOperation(file);
-  const label = busy ? words.downloading() : common.download();
+  const label = busy ? common.downloading() : common.download();
   return (
     <ListRow
       name={file.title}

@@ -22,7 +22,7 @@ const words = {
   saved: text('Saved on this computer', '이 컴퓨터에 저장됨'),
   noSize: text('Size unavailable', '크기 확인 불가'),
   unavailable: text('Unavailable in Drelo.', 'Drelo에서 접근할 수 없어요.'),
-  downloading: text('Downloading…', '다운로드 중…'),
+  downloading: common.downloading,
   downloadInDrelo: text('Download in Drelo', 'Drelo에서 다운로드'),
   open: common.open,
   opening: text('Opening…', '여는 중…'),
