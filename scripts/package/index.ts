@@ -25,6 +25,5 @@ export async function makePackage(folder: string): Promise<string> {
     await writeUpdate(versionFolder, folder, publisher);
   }
   await (isMac ? makeMacApp : makeDebianPackage)(versionFolder, file);
-  await rm(`${file}.root`, { recursive: true });
   return file;
 }

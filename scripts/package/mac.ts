@@ -1,5 +1,5 @@
 import { createWriteStream } from 'node:fs';
-import { chmod, copyFile, mkdir, readdir, readFile, rename, stat, writeFile } from 'node:fs/promises';
+import { chmod, copyFile, mkdir, readdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { join, relative } from 'node:path';
 import { pipeline } from 'node:stream/promises';
 import JSZip from 'jszip';
@@ -22,6 +22,7 @@ export async function makeMacApp(versionFolder: string, file: string): Promise<v
   await chmod(join(contents, 'MacOS/Mivex'), 0o755);
   await rename(versionFolder, join(resources, 'app'));
   await zip(root, file);
+  await rm(root, { recursive: true });
 }
 
 async function zip(root: string, file: string): Promise<void> {
