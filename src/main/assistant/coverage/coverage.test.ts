@@ -252,7 +252,9 @@ describe('an exam', () => {
     const { ask, shown } = signals();
     const answer = await ask('Summarise what the midterm covers');
 
-    expect(shown[0]).toMatch(/^Confirmed exam coverage\n- Fourier series \[1\]/);
+    expect(shown[0]).toMatch(
+      /^Confirmed exam coverage\n- Fourier series, .*Frequency response, pages 16–41 \[1\]$/,
+    );
     expect(answer.text.startsWith(`${shown[0]}\n\n`)).toBe(true);
     expect(answer.citations[0]).toMatchObject({
       title: 'Second midterm: room and topics',

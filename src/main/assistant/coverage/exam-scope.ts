@@ -7,11 +7,13 @@ import { type Locale, text } from '#messages/text';
 import { plainTitle } from '#shared/answer-literals';
 import { answerUrls } from '#shared/answer-urls';
 import { urlsStandIn } from '#shared/known-links';
+import { mentionedPages, type PageRange } from '#shared/page-ranges';
 import { normalized, withPlainSigns } from '#shared/plain-words';
 import { assistantLimitation } from '../plan/index.ts';
 import { execute, report } from '../progress.ts';
 import { officialRecords, recordUrl, retrieve } from '../sources/index.ts';
 import type { Round, Turn } from '../state.ts';
+import { onThesePages } from './names.ts';
 
 const checkingScope = text('Checking the confirmed exam scope', '확정된 시험 범위를 확인하고 있어요');
 const heading = text('Confirmed exam coverage', '확정된 시험 범위');
@@ -113,9 +115,28 @@ async function resolveExamTopics(
 
 const comparable = (text: string) => withPlainSigns(normalized(text));
 
+/** "Parts III to V, pages 16–41" are several topics, whose pages are known only together. */
+function topicsByStatement(topics: ExamTopic[]) {
+  const groups: (Pick<ExamTopic, 'quote' | 'source'> & { names: string[]; pages: string[] })[] = [];
+  for (const { topic, quote, source } of topics) {
+    const pages = mentionedPages(topic).length ? [] : mentionedPages(quote).map(rangeText);
+    const same = groups.find((group) => group.source === source && group.quote === quote);
+    if (same && pages.length) same.names.push(topic);
+    else groups.push({ names: [topic], pages, quote, source });
+  }
+  return groups;
+}
+
+const rangeText = ({ firstPage, lastPage }: PageRange) =>
+  firstPage === lastPage ? String(firstPage) : `${firstPage}–${lastPage}`;
+
 function examTopicList(topics: ExamTopic[], locale: Locale): AssistantAnswerRecord {
-  const lines = topics.map(({ topic }, index) => `- ${plainTitle(topic)} [${index + 1}]`);
-  const citations = topics.map(({ source, quote }) => ({
+  const groups = topicsByStatement(topics);
+  const lines = groups.map(
+    ({ names, pages }, index) =>
+      `- ${plainTitle(names.join(', '))}${onThesePages(locale, pages)} [${index + 1}]`,
+  );
+  const citations = groups.map(({ source, quote }) => ({
     sourceId: source.kind === 'announcement' ? `announcement:${source.id}` : source.id,
     title: source.title,
     url: recordUrl(source),

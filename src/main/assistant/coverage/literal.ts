@@ -9,7 +9,7 @@ import { cutText } from '#shared/plain-words';
 import { foldLetters, wordPattern } from '#shared/search';
 import { assistantLimitation } from '../plan/index.ts';
 import type { AssistantSource } from '../sources/index.ts';
-import { missingMaterial } from './names.ts';
+import { missingMaterial, onThesePages } from './names.ts';
 
 const whichPhrase = text('Which word or phrase should I look for?', '검색할 단어나 구절을 알려 주세요.');
 const atLeast = text('at least {count}', '최소 {count}');
@@ -31,17 +31,10 @@ const severalScans = text(
   '스캔 {count}개는 글자를 검색할 수 없어요: {names}.',
 );
 
-const onPage = text(', page {pages}', ', {pages}쪽');
-const onPages = text(', pages {pages}', ', {pages}쪽');
-
 /** So many pages of a file are linked. All of them are named. */
 const CITED_PAGES = 12;
 
-function pagesOf(places: Place[], locale: Locale): string {
-  const pages = places.flatMap(({ page }) => page ?? []);
-  if (!pages.length) return '';
-  return (pages.length === 1 ? onPage : onPages)({ pages: pages.join(', ') }, { locale });
-}
+const pagesOf = (places: Place[]) => places.flatMap(({ page }) => page ?? []);
 
 interface Scan {
   phrase: string;
@@ -145,7 +138,7 @@ export async function literalMaterialAnswer(
     const cited = own.slice(0, CITED_PAGES).map((place) => ({ sourceId, title, url, ...place }));
     const markers = cited.map((_, index) => `[${citations.length + index + 1}]`).join(' ');
     citations.push(...cited);
-    if (own.length) found.push(`- ${plainTitle(title)}${pagesOf(own, locale)} ${markers}`);
+    if (own.length) found.push(`- ${plainTitle(title)}${onThesePages(locale, pagesOf(own))} ${markers}`);
     else if (!isComplete(source)) gaps.push(source.title);
     else if (!(scan.lecturesOnly && isTaskOrExam(source))) scans.push(plainTitle(source.title));
   }

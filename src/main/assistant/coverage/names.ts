@@ -12,6 +12,15 @@ const unverified = text(
 export const missingMaterial = (locale: Locale, names: string[]) =>
   unverified({ names: names.map(plainTitle).join(', ') }, { locale });
 
+const onPage = text(', page {pages}', ', {pages}쪽');
+const onPages = text(', pages {pages}', ', {pages}쪽');
+
+/** What follows a name in a list. */
+export function onThesePages(locale: Locale, pagesAndRanges: (number | string)[]): string {
+  const pages = pagesAndRanges.join(', ');
+  return pages && (/^\d+$/.test(pages) ? onPage : onPages)({ pages }, { locale });
+}
+
 /** A title without its course and folders. */
 const fileName = (title: string) => title.split(' / ').at(-1) ?? title;
 
