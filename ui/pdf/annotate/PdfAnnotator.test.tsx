@@ -155,7 +155,8 @@ describe('ink', () => {
   });
 
   test('one drag of the eraser takes what is within its reach, and is one undo', async () => {
-    const strokes = [dot('a', 50, 50), dot('b', 100, 54), dot('beyond', 150, 57)];
+    const between = { ...dot('quick', 75, 20), points: [20, 90].map((y) => ({ x: 75, y, pressure: 0.5 })) };
+    const strokes = [dot('a', 50, 50), dot('b', 100, 54), between, dot('beyond', 150, 57)];
     const { drag, marks } = await open({ strokes });
     await button('Eraser').click();
     await drag([50, 50], [100, 50], [150, 50]);

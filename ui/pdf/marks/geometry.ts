@@ -17,6 +17,28 @@ export const clamp = (value: number, least: number, most: number) => Math.max(le
 /** Not by `Math.hypot`, which is far slower: each stroke asks for hundreds. */
 export const distance = (from: Point, to: Point) => Math.sqrt((to.x - from.x) ** 2 + (to.y - from.y) ** 2);
 
+export type Line = [from: Point, to: Point];
+
+function distanceToLine(point: Point, [from, to]: Line): number {
+  const [dx, dy] = [to.x - from.x, to.y - from.y];
+  const share = ((point.x - from.x) * dx + (point.y - from.y) * dy) / (dx * dx + dy * dy || 1);
+  const along = clamp(share, 0, 1);
+  return distance(point, { x: from.x + dx * along, y: from.y + dy * along });
+}
+
+/** Positive on one side of the line, negative on the other. */
+const sideOf = ([from, to]: Line, { x, y }: Point) =>
+  (to.x - from.x) * (y - from.y) - (to.y - from.y) * (x - from.x);
+const parts = (line: Line, [from, to]: Line) => sideOf(line, from) * sideOf(line, to) < 0;
+
+export function distanceBetween(one: Line, other: Line): number {
+  if (parts(one, other) && parts(other, one)) return 0;
+  return Math.min(
+    ...one.map((end) => distanceToLine(end, other)),
+    ...other.map((end) => distanceToLine(end, one)),
+  );
+}
+
 export const cornersOf = ({ x, y, width, height }: Rect): Point[] => [
   { x, y },
   { x: x + width, y: y + height },

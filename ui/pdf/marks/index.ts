@@ -1,5 +1,14 @@
 export { highlights, type PageChange, SELECTABLE_KINDS, strokes, texts } from './edit.ts';
-export { boundsOf, clamp, cornersOf, distance, type Point, type Rect, type Size } from './geometry.ts';
+export {
+  boundsOf,
+  clamp,
+  cornersOf,
+  distance,
+  type Line,
+  type Point,
+  type Rect,
+  type Size,
+} from './geometry.ts';
 export { highlight, highlightShape } from './highlight/index.ts';
 export { hasShape, ink, keepOutline, shiftStroke, strokeIsNear, strokeShape } from './ink/index.ts';
 export { strokeOutline } from './ink/outline.ts';

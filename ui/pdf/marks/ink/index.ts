@@ -1,10 +1,12 @@
 import type { Stroke } from '#core/schemas/annotations';
-import { boundsOf, type Point } from '../geometry.ts';
+import { boundsOf, distanceBetween, type Line, type Point } from '../geometry.ts';
 import type { EditableKind } from '../kind.ts';
 import { fillShape, type Shape } from '../shape.ts';
-import { strokeOutline } from './outline.ts';
+import { followCurve, strokeOutline } from './outline.ts';
 
 const MARKER_OPACITY = 0.4;
+/** How far its curve may swing out between two points. */
+const MOST_SWING = 16;
 
 /** Strokes are never changed in place, so each is outlined once. */
 const shapes = new WeakMap<Stroke, Shape>();
@@ -24,10 +26,21 @@ export function strokeShape(stroke: Stroke): Shape {
   return shapes.get(stroke) ?? keepOutline(stroke, strokeOutline(points, size, kind));
 }
 
-/** Only the recorded points count, not the line between them. */
-export function strokeIsNear({ points, size }: Stroke, { x, y }: Point, reach: number): boolean {
-  const limit = (reach + size / 2) ** 2;
-  return points.some((point) => (point.x - x) ** 2 + (point.y - y) ** 2 <= limit);
+/** Whether the line that is drawn comes this near to the other one. */
+export function strokeIsNear({ points, size }: Stroke, line: Line, reach: number): boolean {
+  const limit = reach + size / 2;
+  const [stroke, other] = [boundsOf(points, limit + MOST_SWING), boundsOf(line)];
+  const isApart = (start: 'x' | 'y', length: 'width' | 'height') =>
+    stroke[start] > other[start] + other[length] || other[start] > stroke[start] + stroke[length];
+  if (isApart('x', 'width') || isApart('y', 'height')) return false;
+  let isNear = false;
+  let last: Point | undefined;
+  followCurve(points, (x, y) => {
+    const place = { x, y };
+    isNear ||= distanceBetween([last ?? place, place], line) <= limit;
+    last = place;
+  });
+  return isNear;
 }
 
 export const shiftStroke = (stroke: Stroke, by: Point): Stroke => ({
@@ -36,8 +49,8 @@ export const shiftStroke = (stroke: Stroke, by: Point): Stroke => ({
 });
 
 export const ink: EditableKind<Stroke> = {
-  // Full pressure widens the line, and its curve may swing out between two points.
-  bounds: ({ points, size }) => boundsOf(points, size + 16),
+  // Full pressure widens the line.
+  bounds: ({ points, size }) => boundsOf(points, size + MOST_SWING),
   draw: (paper, stroke) => fillShape(paper, strokeShape(stroke)),
   style: ({ color, size }) => ({ color, size }),
   restyle: (stroke, style) => ({ ...stroke, ...style }),

@@ -34,7 +34,10 @@ function tangent(before: StrokePoint, point: StrokePoint, after: StrokePoint, le
 }
 
 /** Fills the gaps that a quick hand leaves with a curve through the recorded points. */
-function followCurve(points: StrokePoint[], visit: (x: number, y: number, pressure: number) => void): void {
+export function followCurve(
+  points: StrokePoint[],
+  visit: (x: number, y: number, pressure: number) => void,
+): void {
   points.forEach((to, index) => {
     const from = points[index - 1] ?? to;
     const length = distance(from, to);
