@@ -16,10 +16,11 @@ function inSeoul(options: Intl.DateTimeFormatOptions) {
 
 const inNumbers = { year: 'numeric', month: 'numeric', day: 'numeric' } as const;
 const inWords = { year: 'numeric', month: 'short', day: 'numeric' } as const;
-const clock = { hour: 'numeric', minute: '2-digit' } as const;
+/** As "17:00", in both languages. */
+const clock = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 
 export const numericDate = inSeoul(inNumbers);
-export const dateAndTime = inSeoul({ ...inNumbers, ...clock, second: '2-digit' });
+export const dateAndTime = inSeoul({ ...inNumbers, ...clock });
 export const shortDate = inSeoul(inWords);
 export const shortDateAndTime = inSeoul({ ...inWords, ...clock });
 export const fullDate = inSeoul({ weekday: 'short', ...inWords });

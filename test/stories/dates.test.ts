@@ -81,7 +81,7 @@ test('in New York, a deadline that an announcement moves to midnight in Korea mo
   await page.keyboard.press('Escape');
   await row('Homework 7').and(page.locator(':focus')).waitFor();
   await row(HOMEWORK).click();
-  await details.getByText('23:59 · KST').waitFor();
+  await details.getByText(/23:59$/).waitFor();
   await details.getByRole('button', { name: 'Mark as submitted' }).click();
   await row(HOMEWORK).waitFor({ state: 'detached' });
 
@@ -132,7 +132,7 @@ test('in New York, a deadline that an announcement moves to midnight in Korea mo
     {
       title: 'Assignment deadline changed',
       subtitle: 'Signals and Systems',
-      body: `${HOMEWORK} · ${date} 00:00 KST`,
+      body: `${HOMEWORK} · ${date} 00:00`,
     },
   ]);
 

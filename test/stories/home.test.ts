@@ -20,7 +20,7 @@ test('from Home the student reaches a deadline, a course and their last lecture,
   expect(await section('Continue studying').count()).toBe(0);
   await deadlines.filter({ hasText: 'Problem set 6' }).getByText('Not submitted · Due within').click();
   await section('Course source')
-    .getByText(/^Due \w+, .+ KST$/)
+    .getByText(/^Due \w+, .+ \d\d:\d\d$/)
     .waitFor();
   expect(await section('Course source').textContent()).not.toMatch(/due_at|T\d\d:\d\d/);
   await section('Course source').getByRole('link', { name: 'Open original in Drelo' }).click();

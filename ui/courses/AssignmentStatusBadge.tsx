@@ -5,7 +5,7 @@ import { dateAndTime } from '#shared/date-texts';
 import { StateWord } from '../kit/Notice.tsx';
 import { type AssignmentStatus, progressOf } from './assignment-status.ts';
 
-const lastChecked = text('Last checked: {time} KST', '마지막 확인: {time} KST');
+const lastChecked = text('Last checked: {time}', '마지막 확인: {time}');
 
 const tones = { urgent: 'danger', soon: 'warning', none: undefined } as const;
 

@@ -26,7 +26,7 @@ const dayLabel = (date: string, now: Date) =>
   date === seoulDate(now) ? common.today() : weekdayAndDay(date);
 
 function Class({ course, meeting, label }: ClassOccurrence & { label: string }) {
-  const hours = `${label} ${meeting.startsAt}–${meeting.endsAt} KST`;
+  const hours = `${label} ${meeting.startsAt}–${meeting.endsAt}`;
   return (
     <div className={styles.suggestion}>
       <strong>{course.title}</strong>

@@ -107,7 +107,7 @@ export class MacNotifications implements CourseNews {
   deadlines(course: DreloCourse, before: DreloEvent[], after: DreloEvent[], sources: DreloSource[]): void {
     for (const { title, deadline } of changedDeadlines(before, after, sources, Date.now())) {
       const heading = deadline ? deadlineChanged : deadlineRemoved;
-      const time = deadline?.time ? ` ${deadline.time} KST` : '';
+      const time = deadline?.time ? ` ${deadline.time}` : '';
       this.#post('deadlineChanges', {
         title: heading({}, { locale: this.#parts.locale() }),
         subtitle: course.title,

@@ -19,7 +19,7 @@ const sourceLabel = text('Course source', '수업 자료');
 const allAnnouncements = text('All announcements', '공지 목록');
 const openOriginal = text('Open original in Drelo', 'Drelo에서 원문 보기');
 
-const due = text('Due {time} KST', '마감: {time} KST');
+const due = text('Due {time}', '마감: {time}');
 
 const takeFocus = (element: HTMLElement | null) => element?.focus();
 

@@ -19,7 +19,7 @@ import { type CalendarEntry, isCalledOff } from './entries.ts';
 const cancelled = text('Cancelled', '취소됨');
 const noDate = text('Date needs review', '날짜 확인 필요');
 const noTime = text('Time unspecified', '시간 미정');
-const lastChecked = text('Submission last checked: {time} KST', '제출 여부 마지막 확인: {time} KST');
+const lastChecked = text('Submission last checked: {time}', '제출 여부 마지막 확인: {time}');
 const markSubmitted = text('Mark as submitted', '제출 완료로 표시');
 const undoSubmitted = text('Undo submitted status', '제출 표시 취소');
 const markComplete = text('Mark as complete', '완료로 표시');
@@ -124,7 +124,7 @@ function EventDetails({ entry, close }: { entry: CalendarEntry; close: () => voi
       <p>
         {date ? fullDate(date) : noDate()}
         <br />
-        {time ?? noTime()} · KST
+        {time ?? noTime()}
       </p>
       <p className={styles.state}>
         <EventState entry={entry} />

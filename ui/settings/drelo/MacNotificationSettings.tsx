@@ -12,8 +12,8 @@ import styles from './MacNotificationSettings.module.css';
 
 const title = text('Mac notifications', 'Mac 알림');
 const whenReminded = text(
-  '24 hours and 1 hour before a deadline. For date-only deadlines, 9 a.m. KST the day before.',
-  '마감 24시간 전과 1시간 전. 마감 시간이 없으면 전날 오전 9시(한국 시간).',
+  '24 hours and 1 hour before a deadline. For date-only deadlines, at 09:00 the day before.',
+  '마감 24시간 전과 1시간 전. 마감 시간이 없으면 전날 09:00.',
 );
 const denied = text(
   'Allow notifications for Mivex in macOS System Settings.',
