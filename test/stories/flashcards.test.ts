@@ -44,6 +44,7 @@ test('a deck is made while the student is away, reviewed, edited and exported, a
   await press('Space', '1', 'Enter', '1');
   await at('4 / 17');
 
+  const shown = await panel.locator('[data-flashcard]').first().textContent();
   await button(panel, 'Delete card').click();
   await button(page.getByRole('alertdialog'), 'Delete card').click();
   await at('4 / 16');
@@ -51,6 +52,7 @@ test('a deck is made while the student is away, reviewed, edited and exported, a
   await button(page, 'Undo').last().focus();
   await press('Enter');
   await at('4 / 17');
+  expect(await panel.locator('[data-flashcard]').first().textContent()).toBe(shown);
   await expect.poll(() => panel.locator('section:focus').count()).toBe(1); // so its keys work
 
   const back = '첫 줄 "인용"\n$a < b$, 둘째 줄';
@@ -69,7 +71,7 @@ test('a deck is made while the student is away, reviewed, edited and exported, a
   const anki = (await download(await fromMenu('Anki'))).bytes.toString();
   const notes = anki.split('\n').filter((line) => line && !line.startsWith('#'));
   expect(notes.map((note) => note.split('\t').length)).toEqual(Array(15).fill(4));
-  expect(notes[4]).toContain('&#35; 컨볼루션?\t첫 줄 &quot;인용&quot;<br>\\(a &lt; b\\), 둘째 줄\t');
+  expect(notes[3]).toContain('&#35; 컨볼루션?\t첫 줄 &quot;인용&quot;<br>\\(a &lt; b\\), 둘째 줄\t');
 
   refuseNextRequest(app.outside, 429);
   await (await fromMenu('Regenerate deck')).click();

@@ -42,6 +42,15 @@ test('deleting a card that came back skips none of the other missed cards', () =
   expect(session.queue.slice(session.index)).toEqual(['b', 'added']);
 });
 
+test('a deleted card that comes back is where it was, and shown', () => {
+  const all = ['a', 'b', 'c', 'd'];
+  const deleted = withCards(answer(startSession(all), 'know'), ['a', 'c', 'd']);
+  const goneOn = answer(deleted, 'dont_know');
+  expect(goneOn.queue[goneOn.index]).toBe('d');
+  const back = withCards(goneOn, all);
+  expect([back.queue, back.index]).toEqual([['a', 'b', 'c', 'd', 'c'], 1]);
+});
+
 test.each([
   ['Area is $\\pi r^2$ and **big**', 'Area is \\(\\pi r^2\\) and <strong>big</strong>'],
   ['$$\na < b\n$$\r\nor "c"\rd\te', '\\[a &lt; b\\]<br>or &quot;c&quot;<br>d e'],

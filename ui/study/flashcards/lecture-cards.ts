@@ -6,9 +6,9 @@ import { holdClose } from '../../data/pending-saves.ts';
 import { generateFlashcards } from '../../data/study-services.ts';
 import { toast } from '../../kit/toast.tsx';
 import { GeneratedMaterial, type GeneratingState, perLecture, type SourceRef } from '../tools/generating.ts';
-import type { FlashcardDeck } from './decks.ts';
+import { type FlashcardDeck, groupCardsIntoDecks } from './decks.ts';
 import { type FlashcardRating, leitnerSchedule, unlearned } from './schedule.ts';
-import type { Session } from './session.ts';
+import { type Session, startSession } from './session.ts';
 
 interface CardsState extends GeneratingState {
   /** Of all decks; absent until they are loaded. */
@@ -28,8 +28,8 @@ export class LectureCards extends GeneratedMaterial<CardsState> {
     this.#load();
   };
 
-  open(deckId: string | undefined): void {
-    if (deckId !== this.state.openDeckId) this.session = undefined;
+  open(deckId: string | undefined, session?: Session): void {
+    if (deckId !== this.state.openDeckId) this.session = session;
     this.set({ openDeckId: deckId });
   }
 
@@ -144,12 +144,19 @@ export class LectureCards extends GeneratedMaterial<CardsState> {
     this.#add([card]);
     try {
       await flashcardStore.restoreFlashcard(this.lecture.userId, this.lecture.documentId, card);
-      this.open(card.deckId);
+      this.#show(card);
       toast.success(m.flashcards_restored());
     } catch {
       this.#remove([card]);
       toast.error(m.flashcards_restore_error());
     }
+  }
+
+  /** Where its deck is open, the review has gone back to it by itself. */
+  #show({ id, deckId }: Flashcard): void {
+    const deck = groupCardsIntoDecks(this.#cards, new Date()).find((each) => each.id === deckId);
+    const ids = deck?.cards.map((card) => card.id) ?? [];
+    this.open(deckId, startSession(ids, ids.indexOf(id)));
   }
 
   #add(added: Flashcard[]): void {

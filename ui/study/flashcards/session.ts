@@ -9,24 +9,42 @@ export interface Session {
   showsHint: boolean;
   know: number;
   dontKnow: number;
+  /** Where deleted cards were, which may come back. */
+  places: ReadonlyMap<string, number>;
 }
 
 export const faceUp = { showsBack: false, showsHint: false };
 
-export const startSession = (ids: string[]): Session => ({
+export const startSession = (ids: string[], index = 0): Session => ({
   queue: ids,
-  index: 0,
+  index,
   know: 0,
   dontKnow: 0,
+  places: new Map(),
   ...faceUp,
 });
 
-/** The session after the deck has changed: cards that are gone leave the queue, and new ones join its end. */
+/**
+ * The session after the deck has changed: cards that are gone leave the queue, and new ones join its end. One that comes
+ * back is where it was, and shown.
+ */
 export function withCards(session: Session, ids: string[]): Session {
+  const current = session.queue[session.index];
   const kept = (entries: string[]) => entries.filter((id) => ids.includes(id));
-  const queue = [...kept(session.queue), ...ids.filter((id) => !session.queue.includes(id))];
-  const index = kept(session.queue.slice(0, session.index)).length;
-  return { ...session, queue, index, ...(queue[index] !== session.queue[session.index] && faceUp) };
+  const placeOf = (id: string) =>
+    kept(session.queue.slice(0, id === current ? session.index : session.queue.indexOf(id))).length;
+  const gone = session.queue.filter((id) => !ids.includes(id)).map((id) => [id, placeOf(id)] as const);
+  const places = new Map([...session.places, ...gone]);
+
+  const queue = kept(session.queue);
+  let index = kept(session.queue.slice(0, session.index)).length;
+  for (const id of ids.filter((id) => !session.queue.includes(id))) {
+    const place = places.get(id);
+    if (place !== undefined) index = Math.min(place, queue.length);
+    queue.splice(place === undefined ? queue.length : index, 0, id);
+    places.delete(id);
+  }
+  return { ...session, queue, index, places, ...(queue[index] !== current && faceUp) };
 }
 
 export const moveTo = (session: Session, index: number): Session =>
