@@ -1,6 +1,6 @@
 import * as z from 'zod/mini';
 import type { MarksAnswer, PdfRequest, StoredMarks } from '#contracts/pdf';
-import type { PageAnnotations } from '#core/schemas/annotations';
+import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations } from '#core/schemas/annotations';
 import { storedJson } from '../checked.ts';
 import { checkAnnotatedPage, type LocalDatabase } from '../database/index.ts';
 import { digestJson } from '../digest.ts';
@@ -12,16 +12,30 @@ export type MarksRequest = Omit<Extract<PdfRequest, { action: 'marks' }>, 'actio
 const revisionKey = (id: string) => `pdf-revision:${id}`;
 const embeddedKey = (id: string, page: number) => `pdf-embedded:${id}:${page}`;
 const writingKey = (id: string) => `pdf-writing:${id}`;
+const notedKey = (id: string, page: number) => `pdf-noted:${id}:${page}`;
 const missingKey = (id: string) => `pdf-missing:${id}`;
 
 /** A save that the database knows of, while the file may still have the `revision` from before it. */
 const writingSchema = z.object({ revision: z.string(), page: z.int() });
 type Writing = z.infer<typeof writingSchema>;
 
+/** The marks on a page that the latest notes were made from, with their time, and when others took their place. */
+const notedSchema = z.object({ hash: z.string(), time: z.string(), until: z.string() });
+
+const marksOf = ({ strokes, texts, highlights }: PageAnnotations) => ({
+  strokes: JSON.stringify(strokes),
+  texts: JSON.stringify(texts),
+  highlights: JSON.stringify(highlights),
+});
+type MarksText = ReturnType<typeof marksOf>;
+const hashOf = ({ strokes, texts, highlights }: MarksText) => digestJson([strokes, texts, highlights]);
+
+const unmarked = { ...marksOf(EMPTY_PAGE_ANNOTATIONS), updated_at: new Date(0).toISOString() };
+
 const forgetDocument = (id: string) => `
   DELETE FROM local_preferences
   WHERE key IN ('pdf-revision:' || ${id}, 'pdf-writing:' || ${id}, 'pdf-own-save:' || ${id}, 'pdf-missing:' || ${id})
-  OR key GLOB 'pdf-embedded:' || ${id} || ':*'`;
+  OR key GLOB 'pdf-embedded:' || ${id} || ':*' OR key GLOB 'pdf-noted:' || ${id} || ':*'`;
 
 const atPage = 'WHERE document_id = @document_id AND page_no = @page_no';
 
@@ -105,17 +119,14 @@ export class PdfRecords {
       [embeddedKey(id, writing.page), 'true'],
       [writingKey(id), JSON.stringify(writing)],
     ]);
-    const earlier = [...preferences.keys()].map((key) => ({ key, value: database.preference(key) }));
     const earlierRow = database.statement(`SELECT * FROM annotations ${atPage}`).get(place);
+    const marks = marksOf(annotations);
+    const { time, noted } = this.#timeOfMarks(place, marks, (earlierRow ?? unmarked) as typeof unmarked);
+    if (noted) preferences.set(notedKey(id, writing.page), JSON.stringify(noted));
+    const earlier = [...preferences.keys()].map((key) => ({ key, value: database.preference(key) }));
 
     database.durably(() => {
-      database.statement(storePage).run({
-        ...place,
-        strokes: JSON.stringify(annotations.strokes),
-        texts: JSON.stringify(annotations.texts),
-        highlights: JSON.stringify(annotations.highlights),
-        updated_at: this.#timeOfMarks(id),
-      });
+      database.statement(storePage).run({ ...place, ...marks, updated_at: time });
       for (const [key, value] of preferences) database.setPreference(key, value);
     });
 
@@ -130,12 +141,25 @@ export class PdfRecords {
       });
   }
 
-  /** Later than the notes made from the document. */
-  #timeOfMarks(id: string) {
+  /** Later than the notes made from the document, unless these are the marks that they were made from. */
+  #timeOfMarks(
+    { document_id, page_no }: { document_id: string; page_no: number },
+    marks: MarksText,
+    earlier: typeof unmarked,
+  ) {
     const notes = this.#database
       .statement('SELECT max(updated_at) AS latest FROM document_notes WHERE document_id = ?')
-      .get(id);
-    return timeAfter(notes?.latest);
+      .get(document_id);
+    const latest = notes?.latest;
+    const time = timeAfter(latest);
+    if (typeof latest !== 'string') return { time };
+    const key = notedKey(document_id, page_no);
+    const noted =
+      earlier.updated_at <= latest
+        ? { hash: hashOf(earlier), time: earlier.updated_at, until: time }
+        : storedJson(notedSchema, this.#database.preference(key));
+    const isNoted = noted && latest <= noted.until && noted.hash === hashOf(marks);
+    return { time: isNoted ? noted.time : time, noted };
   }
 
   endSave(id: string) {

@@ -268,6 +268,31 @@ test('marks are newer than the notes, though a wrong clock has dated those in th
   expect(again.updated_at).toBe(marked?.updated_at);
 });
 
+test('a page is newer than the notes only while its marks are others than they were made from', async () => {
+  const lecture = await lectureOf();
+  const { database } = lecture.store;
+  const makeNotes = () => {
+    const row = { document_id: lecture.id, style: 'short', status: 'done', content: 'Notes' } as const;
+    return database.mutate('document_notes', row, 'upsert', 'document_id,style').updated_at;
+  };
+  const newer = (made: string) =>
+    lecture.rows().flatMap(({ page_no, updated_at }) => (String(updated_at) > made ? page_no : []));
+
+  await lecture.save(1, notes('one'));
+  const first = makeNotes();
+  await lecture.save(1, notes('one', 'two'));
+  await lecture.save(2, notes('new'));
+  expect(newer(first)).toEqual([1, 2]);
+  await lecture.save(1, notes('one'));
+  await lecture.save(2, notes());
+  expect(newer(first)).toEqual([]);
+
+  await lecture.save(1, notes('one', 'three'));
+  const second = makeNotes();
+  await lecture.save(1, notes('one'));
+  expect(newer(second)).toEqual([1]);
+});
+
 describe('failures', () => {
   test('a PDF that takes forever fails alone: what was asked behind it is done, and closing ends', async () => {
     const lecture = await lectureOf();
