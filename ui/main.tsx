@@ -8,6 +8,7 @@ import { applyLocale } from './data/locale.ts';
 import { saveBeforeClose } from './data/pending-saves.ts';
 import { loadShortcuts } from './data/shortcuts.ts';
 import { followAppearance } from './data/theme.ts';
+import { takePlaceBeforeUpdate } from './data/updates.ts';
 import { ignoreStrayClicks } from './kit/double-click.ts';
 import { limitSelectAll } from './kit/select-all.ts';
 import { router, warmUp } from './router.tsx';
@@ -23,6 +24,9 @@ ignoreStrayClicks();
 limitSelectAll();
 followDrelo();
 followTexts();
+
+const placeBefore = takePlaceBeforeUpdate();
+if (placeBefore) router.history.replace(placeBefore);
 
 // The remembered frame leads elsewhere before the router's own component is there to notice.
 const stopFollowing = router.history.subscribe(() => router.load());

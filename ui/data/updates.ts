@@ -1,7 +1,25 @@
 import { mivex } from './bridge.ts';
+import { leaveForUpdate, readSession, writeSession } from './session.ts';
 
 export const checkForUpdate = () => mivex().updates.check();
 export const downloadUpdate = () => mivex().updates.download();
 
+const PLACE = 'place';
+
 /** False when the host will not restart, as when something could not be saved. */
-export const restartToUpdate = () => mivex().updates.restart();
+export async function restartToUpdate(): Promise<boolean> {
+  writeSession(PLACE, location.pathname + location.search);
+  leaveForUpdate(true);
+  const restarts = await mivex()
+    .updates.restart()
+    .catch(() => false);
+  if (!restarts) leaveForUpdate(false);
+  return restarts;
+}
+
+/** Where the student was when the program restarted into this version. Handed out once. */
+export function takePlaceBeforeUpdate(): string | undefined {
+  const place = readSession(PLACE);
+  writeSession(PLACE, undefined);
+  return typeof place === 'string' ? place : undefined;
+}

@@ -1,6 +1,8 @@
 import { useNavigate } from '@tanstack/react-router';
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
+import * as z from 'zod/mini';
 import { useDocumentNames } from '../data/document-names.ts';
+import { readSession, writeSession } from '../data/session.ts';
 import { toastFailure } from '../kit/toast.tsx';
 import { FileTabBar } from './FileTabBar.tsx';
 import { saveBeforeLeaving } from './leave-guard.ts';
@@ -10,10 +12,13 @@ function neighbourTabId(ids: string[], closed: string): string | undefined {
   return ids[place + 1] ?? ids[place - 1];
 }
 
-/** Remembers the opened documents for the life of the page, and shows them while one is open. */
+const idsSchema = z.catch(z.array(z.string()), []);
+
+/** Remembers the opened documents for as long as the program runs, and shows them while one is open. */
 export function FileTabs({ documentId }: { documentId?: string }) {
   const navigate = useNavigate();
-  const [opened, setOpened] = useState<string[]>([]);
+  const [opened, setOpened] = useState(() => z.parse(idsSchema, readSession('tabs')));
+  useEffect(() => writeSession('tabs', opened), [opened]);
   const [lastShown, setLastShown] = useState<string>();
   const [isBusy, setBusy] = useState(false);
   const names = useDocumentNames(opened, toastFailure);

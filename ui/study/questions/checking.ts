@@ -1,18 +1,30 @@
+import * as z from 'zod/mini';
 import { singleSpaced } from '#shared/plain-words';
 import type { ChoiceState } from '../../kit/Choice.tsx';
 
-export interface QuestionAnswer {
-  choiceIndex?: number;
-  response?: string;
+const answerSchema = z.object({
+  choiceIndex: z.optional(z.number()),
+  response: z.optional(z.string()),
   /** Null when the stored answer names none of the options. */
-  correct: boolean | null;
-}
+  correct: z.nullable(z.boolean()),
+});
 
-export interface QuestionDraft {
-  response: string;
+const draftSchema = z.object({
+  response: z.string(),
   /** The student sees the reference answer of a written question or a blank, and judges their own next. */
-  showReference: boolean;
-}
+  showReference: z.boolean(),
+});
+
+/** What the student has done with a set. Answers and drafts are by question id. */
+export const practiceSchema = z.object({
+  answers: z.record(z.string(), answerSchema),
+  drafts: z.record(z.string(), draftSchema),
+  index: z.number(),
+});
+
+export type QuestionAnswer = z.infer<typeof answerSchema>;
+export type QuestionDraft = z.infer<typeof draftSchema>;
+export type Practice = z.infer<typeof practiceSchema>;
 
 const MIN_OVERLAP = 0.75;
 const MIN_LEAD = 0.15;
