@@ -13,7 +13,9 @@ const words = {
 const link = (page: number, title = '') => `[slide ${page}](slide:${page}${title && ` "${title}"`})`;
 
 /** Notes with a section for each page or topic, whose claims name the excerpt of the page that they rest on. */
-export function writeNotes({ pages }: Lecture, { text, language }: Asked): string {
+export function writeNotes(lecture: Lecture, { text, language }: Asked): string {
+  // A lecture's first page sums it up, and so do the notes, before they come to that page.
+  const pages = lecture.pages.map((page, index) => (index ? page : { ...page, summary: '' }));
   const { title, callOut, marked } = words[language];
   function studentsNote(page: number) {
     const typed = new RegExp(`^- \\[slide ${page}\\]\\(slide:${page}\\): (.*)$`, 'm').exec(text)?.[1];
@@ -21,7 +23,7 @@ export function writeNotes({ pages }: Lecture, { text, language }: Asked): strin
   }
   const pageSection = ({ page, title, summary, keyPoints, formula, code }: Page) => [
     `### ${title} ${link(page)}`,
-    `${summary} ${link(page, 'text:1')}`,
+    summary && `${summary} ${link(page, 'text:1')}`,
     keyPoints.map((point) => `- ${point}`).join('\n'),
     formula && `$$${formula}$$`,
     code && `\`\`\`text\n${code}\n\`\`\``,
@@ -29,13 +31,15 @@ export function writeNotes({ pages }: Lecture, { text, language }: Asked): strin
   ];
   const topicSection = (group: Page[]) => [
     `### ${group[0]?.topic} ${group.map(({ page }) => link(page)).join(' ')}`,
-    group.map(({ page, summary }) => `- ${summary} ${link(page, 'text:1')}`).join('\n'),
+    group
+      .map(({ page, summary, keyPoints }) => `- ${summary || keyPoints.join(', ')} ${link(page, 'text:1')}`)
+      .join('\n'),
     ...group.map(({ page }) => studentsNote(page)),
   ];
   const sections = text.includes('GROUPED BY TOPIC')
     ? byTopic(pages).map(topicSection)
     : pages.map(pageSection);
-  return [title, pages[0]?.summary, ...sections.flat()].filter(Boolean).join('\n\n');
+  return [title, lecture.pages[0]?.summary, ...sections.flat()].filter(Boolean).join('\n\n');
 }
 
 /** Of a lecture outside the semester it knows only the excerpts that it is shown. */
