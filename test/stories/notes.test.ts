@@ -71,8 +71,8 @@ test('notes grow from a lecture and its marks, follow later marks page by page, 
   expect([await prose.textContent(), await view.evaluate((notes) => notes.scrollTop)]).toEqual([shown, 1500]);
 
   const [download] = await Promise.all([page.waitForEvent('download'), press('Save as PDF')]);
-  expect(download.suggestedFilename()).toBe('study-notes.pdf');
-  expect(lookAt(readFileSync(await download.path())).text).toMatch(/Mivex\s+Study notes\s+Summary/);
+  expect(download.suggestedFilename()).toBe(`${document.title} - Summary.pdf`);
+  expect(lookAt(readFileSync(await download.path())).text).toMatch(/Mivex\s+\S.*\s+Summary/);
   await app.goto(`/courses?course=${document.course_id}`);
   await page.getByText('11 pages · Study notes ready').waitFor();
   expect(app.problems).toEqual([expect.stringContaining('409')]);
@@ -92,7 +92,7 @@ test('notes that were asked for early and left half-way are finished, follow the
   await page.getByRole('link', { name: 'Library', exact: true }).click();
   await view.waitFor({ state: 'detached' });
   await page.goBack();
-  await page.getByText('Writing your study notes…').waitFor();
+  await page.getByText('Writing your summary…').waitFor();
   model.end();
   await finished();
 

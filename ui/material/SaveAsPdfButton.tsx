@@ -10,6 +10,8 @@ import { exportStudyPdf, type StudyPdfLayout } from './export-pdf/index.ts';
 interface StudyPdfExport {
   baseName: string;
   title: string;
+  /** Its name stands above the notes and begins the file's, in place of `baseName`. */
+  lecture?: RefObject<{ title: string } | null>;
   /** What is on screen, or what is typeset only for the paper. */
   content: RefObject<HTMLElement | null> | (() => ReactElement);
   onExport?(): void;
@@ -18,7 +20,7 @@ interface StudyPdfExport {
 }
 
 export function useStudyPdfExport(props: StudyPdfExport) {
-  const { baseName, title, content, onExport, omitSlideReferences, pdfLayout: layout } = props;
+  const { baseName, title, lecture, content, onExport, omitSlideReferences, pdfLayout: layout } = props;
   const [exportingPdf, setExporting] = useState(false);
 
   async function exportPdf() {
@@ -26,7 +28,9 @@ export function useStudyPdfExport(props: StudyPdfExport) {
     if (!printed || exportingPdf) return;
     setExporting(true);
     try {
-      await exportStudyPdf(baseName, title, printed, { omitSlideReferences, layout });
+      const name = lecture?.current?.title;
+      const fileName = name ? `${name} - ${title}` : baseName;
+      await exportStudyPdf(fileName, name ?? title, printed, { omitSlideReferences, layout });
       onExport?.();
     } catch {
       toast.error(m.study_export_err());

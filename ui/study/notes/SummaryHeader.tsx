@@ -73,7 +73,12 @@ export function SummaryHeader({ panel, state, notesRef, settingsOpen, onOpenSett
     <>
       {hasText && <LockToggle {...panel} />}
       {hasText && state.status === 'ready' && (
-        <SaveAsPdfButton baseName="study-notes" title={m.study_notes_doc_title()} content={notesRef} />
+        <SaveAsPdfButton
+          baseName="study-notes"
+          title={m.study_notes_doc_title()}
+          lecture={panel.sourceRef}
+          content={notesRef}
+        />
       )}
       <SummaryActionsMenu disabled={isBusy(state)} onRegenerate={onOpenSettings} />
     </>

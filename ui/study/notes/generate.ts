@@ -41,7 +41,7 @@ export async function settleLecture(source: OpenDocumentSource, userId: string):
 export async function writeNotes(lecture: Lecture, settings: NotesSettings, { onLabel, onText }: Progress) {
   const { documentId, sourceTime, doc, annotations } = lecture;
   const annotationPages = annotatedPageNumbers(annotations, doc.pageCount);
-  onLabel(m.study_preparing_pdf());
+  onLabel(m.study_notes_writing());
   const [imagePaths, extracted] = await Promise.all([
     uploadChosenPages(lecture, annotationPages, (done, total) =>
       onLabel(m.study_preparing_annotations({ done, total })),

@@ -188,11 +188,7 @@ function Outcome({ question, answer, draft, onJumpToPage }: QuestionCardProps) {
           </StudyMarkdown>
         </div>
       )}
-      {rationale && (
-        <StudyMarkdown className={styles.rationale} onJumpToPage={onJumpToPage}>
-          {rationale}
-        </StudyMarkdown>
-      )}
+      {rationale && <StudyMarkdown onJumpToPage={onJumpToPage}>{rationale}</StudyMarkdown>}
     </Feedback>
   );
 }

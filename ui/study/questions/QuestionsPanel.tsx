@@ -21,7 +21,7 @@ import { PracticeView } from './PracticeView.tsx';
 import { QuestionSetSetupCard } from './QuestionSetSetupCard.tsx';
 import styles from './questions.module.css';
 
-function QuestionsHeader({ store }: { store: LectureQuestions }) {
+function QuestionsHeader({ store, lecture }: { store: LectureQuestions; lecture: ToolProps['sourceRef'] }) {
   const { questions, settings, snapshot, isMadeHere, progress } = useStore(store);
   if (!questions?.length || progress) return <StudyArtifactHeader />;
   if (snapshot) {
@@ -44,6 +44,7 @@ function QuestionsHeader({ store }: { store: LectureQuestions }) {
       <SaveAsPdfButton
         baseName="practice-questions"
         title={m.study_questions_doc_title()}
+        lecture={lecture}
         content={() => <StudyMarkdown>{exportText(questions)}</StudyMarkdown>}
       />
       <Button variant="ghost" size="xs" onClick={() => store.openSetup()}>
@@ -86,7 +87,7 @@ export function QuestionsPanel(tool: ToolProps) {
 
   return (
     <>
-      <QuestionsHeader store={store} />
+      <QuestionsHeader store={store} lecture={tool.sourceRef} />
       <div ref={body} tabIndex={-1} className={styles.body}>
         {screen()}
       </div>

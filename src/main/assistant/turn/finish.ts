@@ -23,10 +23,7 @@ const readingMissing = text(
   'Reading the missing requested material',
   '질문에 필요한 나머지 자료를 확인하고 있어요',
 );
-const checkingDraft = text(
-  'Checking the draft against the request and evidence',
-  '질문과 자료를 바탕으로 답변 초안을 검토하고 있어요',
-);
+const checkingDraft = text('Checking the answer', '답변을 확인하고 있어요');
 const resolvingGap = text(
   'Resolving a remaining evidence or answer gap',
   '자료나 답변에서 빠진 부분을 확인하고 있어요',
