@@ -61,6 +61,7 @@ test('notes grow from a lecture and its marks, follow later marks page by page, 
   await press('Update summary');
   await prose.locator('[data-student-note]').nth(3).waitFor();
   await page.getByText('Your PDF notes changed.').waitFor({ state: 'detached' });
+  await finished();
 
   const shown = await prose.textContent();
   await view.evaluate((notes) => notes.scrollTo(0, 1500));
