@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from 'node:timers/promises';
 import { isStudyable } from '#contracts/drelo';
 import { storedCode } from '#contracts/failures';
 import type { RemoteItem, RemoteRecord } from './client.ts';
@@ -41,16 +42,20 @@ export class LinkedFiles {
     const { store, records, memory } = this.#parts;
     const files = new Map<string, RemoteRecord>(listed.map((file) => [String(file.id), file]));
     const unlisted = [...records.linkedFileIds].filter((id) => !files.has(id));
-    const settled = new Set(unlisted.filter((id) => this.#isSettled(id, open)));
-    for (const id of unlisted) if (!settled.has(id)) await this.#ask(id, files);
+    const settled: string[] = [];
+    for (const id of unlisted) {
+      await nextTurn(); // to look for hundreds of files on the disk would otherwise be one long block
+      if (this.#isSettled(id, open)) settled.push(id);
+      else await this.#ask(id, files);
+    }
 
     // Where a teacher uploads a file anew, the old one gives way to one of the same name.
     const isNew = (file: RemoteRecord) => !store.source(this.#sourceId(String(file.id)));
     const newNames = new Set([...files.values()].filter(isNew).map(nameOf));
-    const due = new Set(inTurn([...settled], memory.turn));
+    const due = inTurn(settled, memory.turn);
     for (const id of settled) {
       const sourceId = this.#sourceId(id);
-      if (due.has(id) || newNames.has(store.source(sourceId)?.title ?? '')) await this.#ask(id, files);
+      if (due.includes(id) || newNames.has(store.source(sourceId)?.title ?? '')) await this.#ask(id, files);
       else records.keep(sourceId);
     }
     return [...files.values()];
