@@ -57,6 +57,6 @@ export async function makeDebianPackage(versionFolder: string, file: string): Pr
     await chmod(join(root, 'DEBIAN', script), 0o755);
   }
   execFileSync('chmod', ['-R', 'u=rwX,go=rX', root]); // whatever the packer's own files are like
-  execFileSync('dpkg-deb', ['--root-owner-group', '-Zzstd', '-z10', '--build', root, file]);
+  execFileSync('dpkg-deb', ['--root-owner-group', '-Zxz', '-z1', '--build', root, file]);
   await rm(root, { recursive: true });
 }
