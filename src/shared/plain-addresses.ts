@@ -5,15 +5,17 @@ const address = /\b(?:https?:|www\b)[^\s<>]*/gi;
 const needlessBackslash = /\\(?=[/._~&=#?%@:+-])/g;
 const escapedAt = /(?<=[\w.+-])\\@(?=[\w-])/g;
 
-const hasBackslash = (text: string) =>
-  text.includes('\\@') || (text.match(address) ?? []).some((found) => found.includes('\\'));
+/** Looks for backslashes first: long notes are asked about before they are shown. */
+const needsChange = (text: string) =>
+  text.search(needlessBackslash) >= 0 &&
+  (text.includes('\\@') || (text.match(address) ?? []).some((found) => found.includes('\\')));
 
 /**
  * Some models write `https://lab.example/a\_b`, and earlier versions stored `https:\/\/lab.example`, `www\.lab.example`
  * and `kim\@lab.example`, so that no link was made of them.
  */
 export function withPlainAddresses(text: string): string {
-  if (!hasBackslash(text)) return text;
+  if (!needsChange(text)) return text;
   return outsideLiterals(text, (prose) =>
     prose.replace(address, (found) => found.replace(needlessBackslash, '')).replace(escapedAt, '@'),
   );
