@@ -82,7 +82,7 @@ const start = performance.now();
 await findKnownLinks({ database, files, store: parts.store }, links);
 const value = performance.now() - start;
 blocks.disable();
-printFigure({ name: 'judging 500 links of a text', value, limit: 3000, unit: 'ms' });
+printFigure({ name: 'judging 500 unknown links by all of these texts', value, limit: 3000, unit: 'ms' });
 printFigure({ name: 'the host’s longest block meanwhile', value: blocks.max / 1e6, limit: 50, unit: 'ms' });
 
 database.close();
