@@ -3,6 +3,7 @@ import { type DreloSnapshot, mayBeMended } from '#contracts/drelo';
 import { explainStored, Failure, toStored } from '#contracts/failures';
 import { openSync } from '../../../test/open-sync.ts';
 import { brokenOff } from '../../../test/stand-ins/index.ts';
+import { fileRecord } from '../../../test/stand-ins/lms-records.ts';
 
 const { message: UNREACHABLE } = new Failure('dreloUnreachable');
 
@@ -252,6 +253,22 @@ test('a graded discussion has a deadline for the first post and one for the repl
   const statusOf = (part: string) =>
     sources.find(({ title }) => title === `Week 4 debate · ${part}`)?.submission?.status;
   expect([statusOf('first post'), statusOf('replies')]).toEqual(['submitted', 'unknown']);
+});
+
+test('a file that a notice names too early comes as soon as it is there, however many others are known', async () => {
+  await using student = await openCourse();
+  const { site, outside } = student;
+  const { lms } = outside;
+  const bytes = new TextEncoder().encode('Notes');
+  for (let week = 1; week <= 12; week++) lms.upload(site, `Week ${week}.txt`, bytes);
+  const late = fileRecord(7777, 'Week 13.txt', 0, '2026-03-02T00:00:00Z');
+  const links = [...site.lists.files, late].map(({ id }) => `<a href="/courses/101/files/${id}">Notes</a>`);
+  site.lists.announcements.push({ id: 900, message: links.join('') });
+  site.closed = { files: 403 };
+  await student.pass();
+  site.unlistedFiles.push(lms.store('Week 13.txt', bytes, late));
+  const { sources } = await student.pass();
+  expect(sources.find(({ title }) => title === 'Week 13.txt')?.versions).toHaveLength(1);
 });
 
 test('a picture in a text is no file, and one that was taken for a file leaves the library', async () => {

@@ -48,11 +48,15 @@ export class LinkedFiles {
       if (this.#isSettled(id, open)) settled.push(id);
       else await this.#ask(id, files);
     }
+    // What the student doesn't have yet may have been opened: it needn't wait for the turn of all that they have.
+    const isMissing = (id: string) => store.source(this.#sourceId(id))?.error !== null;
+    const missing = inTurn(settled.filter(isMissing), memory.turn, 1);
+    const known = settled.filter((id) => !isMissing(id));
+    const due = [...missing, ...inTurn(known, memory.turn, 2 - missing.length)];
 
     // Where a teacher uploads a file anew, the old one gives way to one of the same name.
     const isNew = (file: RemoteRecord) => !store.source(this.#sourceId(String(file.id)));
     const newNames = new Set([...files.values()].filter(isNew).map(nameOf));
-    const due = inTurn(settled, memory.turn);
     for (const id of settled) {
       const sourceId = this.#sourceId(id);
       if (due.includes(id) || newNames.has(store.source(sourceId)?.title ?? '')) await this.#ask(id, files);
@@ -89,7 +93,7 @@ export class LinkedFiles {
   async #read(id: string) {
     const { store, client, course, records } = this.#parts;
     try {
-      return await readFile(client, store, course, id);
+      return await readFile(client, store, course, id, this.deadLinks.has(id));
     } catch (error) {
       // Only a 404 means that it is gone. After any other error it stays known, and a later pass asks again.
       if (!hasStatus(error, [404])) records.keep(this.#sourceId(id));

@@ -66,6 +66,7 @@ export async function readFile(
   store: DreloStore,
   course: DreloCourse,
   id: string,
+  wasRefused = false,
 ): Promise<RemoteFile> {
   const address = `/api/v1/files/${id}`;
   // An id above 2^53 has lost its last digits on the way.
@@ -83,7 +84,8 @@ export async function readFile(
   try {
     return await openFrom(first);
   } catch (error) {
-    if (!hasStatus(error, CLOSED)) throw error;
+    // All other ways were tried when it was first refused.
+    if (wasRefused || !hasStatus(error, CLOSED)) throw error;
     if (hasStatus(error, [404])) {
       const chain = `replacement_chain_context_type=course&replacement_chain_context_id=${course.remoteId}`;
       return asAsked(await client.json(`${address}?${chain}`));
@@ -106,10 +108,8 @@ function withLocation(address: string, location: string): string {
   return url.href;
 }
 
-const AT_ONCE = 2;
-
 /** Of things that no list dates, those whose turn it is: asking for all of them at each pass would be a burden. */
-export function inTurn<Item>(items: Item[], turn: number): Item[] {
-  const first = (turn * AT_ONCE) % (items.length || 1);
-  return [...items.slice(first), ...items.slice(0, first)].slice(0, AT_ONCE);
+export function inTurn<Item>(items: Item[], turn: number, atOnce = 2): Item[] {
+  const first = (turn * atOnce) % (items.length || 1);
+  return [...items.slice(first), ...items.slice(0, first)].slice(0, atOnce);
 }
