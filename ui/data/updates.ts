@@ -1,3 +1,4 @@
+import { codeOf } from '#contracts/failures';
 import { mivex } from './bridge.ts';
 import { leaveForUpdate, readSession, writeSession } from './session.ts';
 
@@ -10,11 +11,15 @@ const PLACE = 'place';
 export async function restartToUpdate(): Promise<boolean> {
   writeSession(PLACE, location.pathname + location.search);
   leaveForUpdate(true);
-  const restarts = await mivex()
-    .updates.restart()
-    .catch(() => false);
-  if (!restarts) leaveForUpdate(false);
-  return restarts;
+  try {
+    const restarts = await mivex().updates.restart();
+    if (!restarts) leaveForUpdate(false);
+    return restarts;
+  } catch (error) {
+    // The program may end before its answer arrives.
+    if (codeOf(error) !== 'programEnded') leaveForUpdate(false);
+    throw error;
+  }
 }
 
 /** Where the student was when the program restarted into this version. Handed out once. */
