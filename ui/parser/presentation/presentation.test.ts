@@ -8,6 +8,7 @@ import { readExtras } from './charts/read-extras.ts';
 import { computeTrendLine } from './charts/trend-lines.ts';
 import { drawnFormulaText } from './formulas/drawn.ts';
 import { presentationToPdf } from './index.ts';
+import { toUnicode } from './text/symbols.ts';
 import { all, parseXml } from './xml.ts';
 
 const { run, shape, textBox } = deck;
@@ -128,6 +129,10 @@ test.each<[string, Sign[]]>([
   expect(drawnFormulaText(new TextEncoder().encode(`<svg>${texts.join('')}</svg>`))).toBe(line);
 });
 
+test('the signs of an old font are read as what they show', () => {
+  expect(toUnicode('n4l\u00e8', 'Monotype Sorts')).toBe('■✔●➨');
+});
+
 test('the text has its boxes in the order of reading, and the words of charts and SmartArt', async () => {
   const diagram = `<dgm:relIds xmlns:dgm="http://schemas.openxmlformats.org/drawingml/2006/diagram" r:dm="words"/>`;
   const shapes = [
@@ -231,6 +236,27 @@ test.each<[string, string, Files, { shown: deck.Box; empty: deck.Box }]>([
     { shown: [10, 10, 380, 180], empty: [410, 0, 500, 500] },
   ],
   [
+    'takes its shadow from the layout',
+    '<p:sp><p:nvSpPr><p:cNvPr id="2" name=""/><p:cNvSpPr/><p:nvPr><p:ph idx="7"/></p:nvPr></p:nvSpPr><p:spPr/></p:sp>',
+    deck.layoutOf(
+      redPlace(
+        `${deck.fill('FFFFFF')}<a:effectLst><a:outerShdw dist="${40 * 9525}" dir="0"><a:srgbClr val="FF0000"/></a:outerShdw></a:effectLst>`,
+      ),
+    ),
+    { shown: [405, 10, 30, 180], empty: [10, 10, 380, 180] },
+  ],
+  [
+    'that is a picture has its whole border',
+    deck
+      .picture([100, 100, 200, 200], 'r:embed="photo"')
+      .replace(
+        '<a:prstGeom prst="rect"/>',
+        `<a:prstGeom prst="rect"/><a:ln w="${20 * 9525}">${deck.fill('FF0000')}</a:ln>`,
+      ),
+    {},
+    { shown: [91, 120, 8, 160], empty: [0, 0, 88, 540] },
+  ],
+  [
     'filled like the background hides what is below',
     shape([0, 0, 800, 400], { look: deck.fill('FF0000') }) +
       shape([0, 0, 400, 400], {}).replace('<p:sp>', '<p:sp useBgFill="1">'),
@@ -308,6 +334,71 @@ test('a list that had signs and now has numbers shows them as numbers', async ()
     return count([0, 0, 90, 60]);
   };
   expect(await redOf('<a:buFont typeface="Wingdings"/>')).toBe(await redOf(''));
+});
+
+const cell = (paragraph: string, look = '') =>
+  `<a:tc><a:txBody><a:bodyPr/>${paragraph}</a:txBody><a:tcPr marT="0" marB="0">${look}</a:tcPr></a:tc>`;
+const tableOf = (rows: string[], height: number, style = '') =>
+  `<a:tbl><a:tblPr firstRow="1" bandRow="1"><a:tableStyleId>${style}</a:tableStyleId></a:tblPr>
+    <a:tblGrid><a:gridCol w="${400 * 9525}"/></a:tblGrid>
+    ${rows.map((row) => `<a:tr h="${height * 9525}">${row}</a:tr>`).join('')}</a:tbl>`;
+
+test.each([
+  ['plain', '{2D5ABB26-0587-4C30-8999-92F81FD0307C}'],
+  ['a grid', '{5940675A-B579-460E-94D1-54222C63F5DA}'],
+])('the rows of a table whose style is %s are not shaded', async (_, style) => {
+  const table = tableOf(Array(4).fill(cell('<a:p/>')), 60, style);
+  const count = await lookAtSlide({ shapes: deck.frame([0, 0, 400, 240], 'table', table) });
+  const notWhite: Colour = (...parts) => parts.some((part) => part < 250);
+  expect([0, 1, 2, 3].map((row) => count([10, 60 * row + 10, 380, 40], notWhite))).toEqual([0, 0, 0, 0]);
+});
+
+test('letters in the tight lines of a table cell are whole', async () => {
+  const tight = '<a:pPr><a:lnSpc><a:spcPts val="1200"/></a:lnSpc></a:pPr>';
+  const redOf = async (settings: string, height: number) => {
+    const table = tableOf([cell(`<a:p>${settings}${run('ggjpq')}</a:p>`)], height);
+    const count = await lookAtSlide({ shapes: deck.frame([0, 100, 400, height], 'table', table) });
+    return count([0, 50, 400, 200]);
+  };
+  expect((await redOf(tight, 16)) / (await redOf('', 60))).toBeCloseTo(1, 1);
+});
+
+test('code within Calibri text keeps its size', async () => {
+  const redOf = async (...runs: string[]) =>
+    (await lookAtSlide({ shapes: textBox(runs.join('')) }))([0, 0, 960, 540]);
+  const code = run('WHILE', 'Courier New');
+  const [words, both, alone] = [
+    await redOf(run('Say ', 'Calibri')),
+    await redOf(run('Say ', 'Calibri'), code),
+    await redOf(code),
+  ];
+  expect((both - words) / alone).toBeCloseTo(1, 1);
+});
+
+/** From the first to the last row with something red in it. */
+function rowsOf(count: Awaited<ReturnType<typeof lookAtPage>>, left = 0, width = 960) {
+  const rows = Array.from({ length: 540 }, (_, y) => y).filter((y) => count([left, y, width, 1]) > 0);
+  return { top: rows[0] ?? 0, bottom: rows.at(-1) ?? 0 };
+}
+
+test.each([50, 300])('a bullet of %s percent stands beside its text', async (size) => {
+  const bullet = `<a:pPr marL="952500" indent="-952500"><a:buSzPct val="${size}000"/><a:buChar char="•"/></a:pPr>`;
+  const count = await lookAtSlide({
+    shapes: shape([0, 100, 900, 60], { paragraphs: `<a:p>${bullet}${run('o')}</a:p>` }),
+  });
+  const [sign, word] = [rowsOf(count, 0, 95), rowsOf(count, 100, 200)];
+  expect(Math.abs(sign.top + sign.bottom - word.top - word.bottom)).toBeLessThan(10);
+});
+
+const lowered = run('2').replace('<a:rPr ', '<a:rPr baseline="-25000" ');
+test.each([
+  ['with lowered letters', 200, `<a:p>${run('H')}${lowered}${run('O')}</a:p>`.repeat(3) + lines(1)],
+  ['that are too many for their box', 125, lines(4)],
+])('lines %s are as high as others', async (_, height, paragraphs) => {
+  const bottomOf = async (...[box, text]: [deck.Box, string]) =>
+    rowsOf(await lookAtSlide({ shapes: shape(box, { paragraphs: text }) })).bottom;
+  const others = await bottomOf([0, 100, 400, 200], lines(4));
+  expect(Math.abs((await bottomOf([0, 100, 400, height], paragraphs)) - others)).toBeLessThan(2);
 });
 
 test("a table cell's diagonal line is drawn, also where the cell is empty", async () => {
