@@ -24,8 +24,8 @@ const createToken = text(
   'Drelo / Canvas 설정에서 API 키 발급하기',
 );
 const mayBeForbidden = text(
-  'Some universities don’t let students create tokens. If you find no way to create one there, ask your university’s Canvas support.',
-  '학생이 토큰을 발급할 수 없는 대학도 있어요. 설정에 발급 메뉴가 없다면 학교의 Canvas 담당 부서에 문의해 주세요.',
+  'Some universities don’t let students create API keys. If you find no way to create one there, ask your university’s Canvas support.',
+  '학생이 API 키를 발급할 수 없는 대학도 있어요. 설정에 발급 메뉴가 없다면 학교의 Canvas 담당 부서에 문의해 주세요.',
 );
 
 const unreachable = text(
