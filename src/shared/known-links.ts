@@ -20,7 +20,7 @@ function* addressesIn(text: string): Generator<string> {
     if (parts.length > 1) yield* parts;
     const last = parts.at(-1) ?? '';
     const [, second = '', third = ''] = nextLines.split(/\s/);
-    // Only a long address goes on in the next line, and a site's name is none.
+    // A site's name alone is never broken, and the next word isn't part of it.
     if (second && /[^/:][/?#]/.test(last)) yield* [last + second, last + second + third];
   }
   yield* text.match(mailAddress) ?? [];
