@@ -59,6 +59,9 @@ describe('the files of a scope', () => {
       'Signals / Old',
     ]);
     expect(await titles(semester, { selection: { courseIds: new Set() } })).toEqual([]);
+
+    parts.database.remove('documents', current.id);
+    expect(await titles()).toEqual(['Signals / Old']);
   });
 
   test('keep what cannot be read as a gap, and read LMS text files', async () => {

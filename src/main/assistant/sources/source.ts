@@ -64,7 +64,18 @@ export const recordUrl = (record: Pick<DreloSource, 'id' | 'courseId'>) => appOr
 export function supersededDocumentIds(store: DreloStore): Set<string> {
   const sources = store.sources();
   const ids = new Set(sources.flatMap(({ versions }) => versions.flatMap(({ documentIds }) => documentIds)));
-  for (const { versions } of sources) for (const id of versions.at(-1)?.documentIds ?? []) ids.delete(id);
+  const stored = new Set(
+    store.database
+      .statement('SELECT id FROM documents')
+      .all()
+      .map(({ id }) => id),
+  );
+  for (const { versions } of sources) {
+    // Of a lecture whose newest version the student has deleted, the one before it counts.
+    const isKept = (id: string) => stored.has(id);
+    const newest = versions.findLast(({ documentIds }) => !documentIds.length || documentIds.some(isKept));
+    for (const id of newest?.documentIds ?? []) ids.delete(id);
+  }
   return ids;
 }
 
