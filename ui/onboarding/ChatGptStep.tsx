@@ -15,14 +15,13 @@ import styles from './OnboardingPage.module.css';
 
 const coursesChosen = text('Drelo connected · Courses selected', 'Drelo 연결됨 · 수업 선택 완료');
 const syncing = text('Syncing your courses.', '수업을 동기화하고 있어요.');
-const progress = text('{count} of {total} courses are here.', '수업 {total}개 중 {count}개를 가져왔어요.');
 const opensSoon = text(
-  'You can open Mivex as soon as the first one is.',
-  '첫 수업을 가져오면 Mivex를 열 수 있어요.',
+  '{count} of {total} courses synced. You can open Mivex as soon as the first one is.',
+  '수업 {total}개 중 {count}개를 동기화했어요. 첫 수업이 끝나면 Mivex를 열 수 있어요.',
 );
 const restFollows = text(
-  'You can go on; the others will follow.',
-  '나머지는 계속 가져올 테니 먼저 시작해도 돼요.',
+  '{count} of {total} courses synced. You can go on, and the others will follow.',
+  '수업 {total}개 중 {count}개를 동기화했어요. 나머지는 계속 동기화되니 먼저 시작해도 돼요.',
 );
 const disconnected = text(
   'Reconnect Drelo to finish syncing your courses.',
@@ -91,8 +90,7 @@ export function ChatGptStep({ onEditCourses }: { onEditCourses(): void }) {
       {isSyncing && (
         <p role="status" className={styles.syncing}>
           <Spinner />
-          {syncing()}{' '}
-          {count < total && `${progress({ count, total })} ${count > 0 ? restFollows() : opensSoon()}`}
+          {count === total ? syncing() : (count > 0 ? restFollows : opensSoon)({ count, total })}
         </p>
       )}
       {sync === 'disconnected' && (
