@@ -145,6 +145,7 @@ while :; do
     [ $window = no ] && for version in $failed $version; do note_start ''; done
     exit "$code"
     ;;
+  76) exit 0 ;; # its window was closed while it was empty, so this start stays noted
   75) # it has put an update in place
     if [ $window != no ]; then
       failed=' '

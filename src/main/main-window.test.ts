@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers());
 const settled = () => vi.advanceTimersByTimeAsync(0);
 
 /** A window whose page and student the test plays. */
-function open({ mustStay = false } = {}) {
+function open({ mustStay = false, hasDrawn = true } = {}) {
   let choose = (_button: number) => {};
   const shown = {
     send: vi.fn(),
@@ -24,6 +24,7 @@ function open({ mustStay = false } = {}) {
     onRequest: vi.fn(),
     locale: () => 'en',
     mustStay: () => mustStay,
+    hasDrawn: () => hasDrawn,
   });
   const system = openWindow.mock.lastCall?.[0] as WindowOptions;
   return { window, shown, system, openExternal, choose: (button: number) => choose(button) };
@@ -129,4 +130,10 @@ test.each([
   const { system, openExternal } = open();
   system.onOpen(url);
   expect(openExternal.mock.calls).toEqual(opens ? [[url]] : []);
+});
+
+test('a page that never drew itself closes at once', () => {
+  const { shown, system } = open({ hasDrawn: false });
+  system.onCloseRequest();
+  expect(shown.close).toHaveBeenCalledOnce();
 });

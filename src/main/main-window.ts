@@ -37,6 +37,8 @@ interface Listeners extends Pick<WindowOptions, 'serve' | 'bridge' | 'onRequest'
   locale(): Locale;
   /** While this holds, a request to close does nothing. */
   mustStay(): boolean;
+  /** A page that has never drawn itself can neither save nor hold anything unsaved. */
+  hasDrawn(): boolean;
 }
 
 /** The program's one window. It closes only after the page has saved its edits, or the student gave them up. */
@@ -67,7 +69,7 @@ export class MainWindow {
     return this.#closing;
   }
 
-  open({ locale, mustStay, ...listeners }: Listeners): void {
+  open({ locale, mustStay, hasDrawn, ...listeners }: Listeners): void {
     this.#window = this.#desktop.openWindow({
       url: `${appOrigin}/`,
       ...windowLook,
@@ -85,7 +87,9 @@ export class MainWindow {
           .catch((error) => console.error('Could not open the link:', error));
       },
       onCloseRequest: () => {
-        if (!this.#closing && !mustStay()) this.#saveAndClose(locale);
+        if (this.#closing || mustStay()) return;
+        if (hasDrawn()) this.#saveAndClose(locale);
+        else this.close();
       },
       onClosed: () => {
         this.#window = undefined;

@@ -171,6 +171,7 @@ export function openWindow(host: Host): void {
     },
     locale: () => readLocale(database, desktop.systemLocale),
     mustStay: () => restart.requested,
+    hasDrawn: () => host.updates.checked,
   });
   scheduleSync(host.sync, desktop, () => restart.requested);
   // A pass that has just begun brings the calendar up to date when it ends.

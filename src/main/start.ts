@@ -24,6 +24,12 @@ const libraryFailures: (FailureCode | undefined)[] = [
 /** Tells the launcher that the student knows why there is no window. After any other failure it tries another version. */
 const explained = 78;
 
+/**
+ * Tells the launcher that the window was closed while nothing was in it. Twice in a row means that a new version can't
+ * draw itself.
+ */
+const closedEmpty = 76;
+
 /** Tells the student why there is no window, and returns the exit code. */
 async function explainEnd(
   error: unknown,
@@ -45,7 +51,7 @@ async function explainEnd(
 
 /** Runs the program to its end, and returns its exit code. When it runs already, that one shows its window. */
 export async function runMivex(surroundings: Surroundings): Promise<number> {
-  const { platform, userData, beforeWindow } = surroundings;
+  const { platform, userData, beforeWindow, installation } = surroundings;
   let desktop: Desktop | null = null;
   try {
     desktop = await platform.start({ name: 'Mivex', userData });
@@ -63,7 +69,7 @@ export async function runMivex(surroundings: Surroundings): Promise<number> {
     return explainEnd(error, surroundings);
   }
   const failure = await desktop.ended;
-  if (!failure) return 0;
+  if (!failure) return installation?.isConfirmed === false ? closedEmpty : 0;
   console.error(`Mivex lost its window: ${failure.message}`);
   return explainEnd(failure, surroundings, notShown, browserFailures.browserEnded);
 }

@@ -54,6 +54,7 @@ process.exit(
     userData,
     fetch: fetchThrough(networkPort),
     installation: {
+      isConfirmed: true,
       confirm: () => undefined,
       feed: update && feedWith(update),
     },

@@ -25,6 +25,7 @@ const endings = {
   'is killed': 'kill -KILL $$',
   'is shut down': 'kill -TERM $$',
   'misses a browser': 'exit 78',
+  'stays empty': 'exit 76',
   'runs already': 'exit 0',
   hangs: 'while :; do /bin/sleep 0.01; done',
 };

@@ -81,6 +81,17 @@ const cases: [string, string, Record<string, Ending>, Starts][] = [
     ],
   ],
   [
+    'one whose window stays empty until it is closed',
+    '1.0.0',
+    { '1.2.0': 'stays empty' },
+    [
+      ['1.2.0', 0],
+      ['1.2.0', 0],
+      ['1.0.0 not 1.2.0', 0],
+      ['1.0.0', 0],
+    ],
+  ],
+  [
     'one that is shut down twice before its window comes',
     '1.0.0',
     { '1.2.0': 'is shut down' },

@@ -28,7 +28,11 @@ export class DesktopUpdates {
     this.#hasWindow = hasWindow;
   }
 
-  /** The page asks as soon as it has drawn itself. */
+  /** True as soon as the page has drawn itself: then it asks. */
+  get checked(): boolean {
+    return this.#checked;
+  }
+
   async check(): Promise<UpdateInfo | null> {
     if (this.#checked) return null;
     this.#checked = true;

@@ -7,6 +7,8 @@ import { type Patience, webFeed } from './web-feed.ts';
 
 /** A Mivex that came as a package, or as an update to one. */
 export interface Installation {
+  /** Whether the page has drawn itself in this run. */
+  readonly isConfirmed: boolean;
   /** Notes that this version works. Returns the newer one that crashed, if this one has taken its place. */
   confirm(): string | undefined;
   /** Only if whoever made the package has named an address. */
@@ -30,8 +32,13 @@ export function openInstallation({ folder, userData, fetch, patience }: Place): 
   const settingsFile = join(folder, 'app-update.yml');
   const settings = existsSync(settingsFile) && readSettings(readFileSync(settingsFile, 'utf8'));
   const { url, publicKey } = settings || {};
+  let isConfirmed = false;
   return {
+    get isConfirmed() {
+      return isConfirmed;
+    },
     confirm() {
+      isConfirmed = true;
       const crashed = process.env.MIVEX_FAILED_VERSIONS?.split(' ').filter(Boolean) ?? [];
       delete process.env.MIVEX_HAS_FALLBACK; // no other version takes over from here
       versions.confirm(crashed);
