@@ -489,6 +489,63 @@ test('a TIFF picture is drawn, though its list of pictures never ends', async ()
   expect(count([0, 0, 200, 200])).toBeGreaterThan(30_000);
 });
 
+test('an old picture is the newer drawing that hides in it, without black bars', async () => {
+  const numbers = (...values: number[]) => [...new Uint8Array(Int32Array.from(values).buffer)];
+  const words = (...values: number[]) => [...new Uint8Array(Int16Array.from(values).buffer)];
+  const square = [0, 0, 99, 99];
+  // A screenshot of 8 columns, of which 10 are asked for.
+  const emf = [
+    numbers(
+      1,
+      88,
+      ...square,
+      0,
+      0,
+      2600,
+      2600,
+      0x464d4520,
+      0x10000,
+      420,
+      3,
+      1,
+      0,
+      0,
+      0,
+      1000,
+      1000,
+      260,
+      260,
+    ),
+    numbers(81, 312, ...square, 0, 0, 0, 0, 10, 8, 80, 40, 120, 192, 0, 0xcc0020, 100, 100),
+    [...numbers(40, 8, 8), ...words(1, 24), ...numbers(0, 192, 0, 0, 0, 0)],
+    Array.from({ length: 192 }, (_, at) => (at % 3 === 2 ? 255 : 0)),
+    numbers(14, 20, 0, 16, 20),
+  ].flat();
+  const comment = [
+    ...numbers(0x43464d57, 1, 0x10000),
+    ...words(0),
+    ...numbers(0, 1, emf.length, 0, emf.length),
+    ...emf,
+  ];
+  const records = [
+    [...numbers((10 + comment.length) / 2), ...words(0x0626, 15, comment.length), ...comment],
+    [...numbers(7), ...words(0x02fc, 0, 0, 0, 0)], // a black brush
+    [...numbers(4), ...words(0x012d, 0)],
+    [...numbers(7), ...words(0x041b, 100, 100, 0, 0)],
+    [...numbers(3), ...words(0)],
+  ].flat();
+  const wmf = [
+    ...[...numbers(0x9ac6cdd7), ...words(0, 0, 0, 100, 100, 96, 0, 0, 0)],
+    ...[...words(1, 9, 0x300), ...numbers(9 + records.length / 2), ...words(1), ...numbers(200), ...words(0)],
+    ...records,
+  ];
+  const count = await lookAtSlide(
+    { shapes: deck.picture([0, 0, 200, 200], 'r:embed="old"'), links: { old: ['image', '../media/a.wmf'] } },
+    { 'media/a.wmf': Uint8Array.from(wmf) },
+  );
+  expect(count([10, 10, 180, 180])).toBe(180 * 180);
+});
+
 test('a legend with a long name leaves room for the chart', async () => {
   const name = `<tx><strRef><strCache><pt idx="0"><v>${'국내총생산 대비 비율 '.repeat(5)}</v></pt></strCache></strRef></tx>`;
   const xml = deck
