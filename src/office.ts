@@ -15,12 +15,12 @@ interface OfficeKind {
 /** The files that are studied as PDFs made of them, by what makes the PDF. */
 export const officeKinds = {
   slides: {
-    program: text('PowerPoint', 'PowerPoint'),
+    program: () => 'PowerPoint',
     extensions: ['pptx'],
     outdated: ['ppt'],
     isOriginalKept: false,
   },
-  word: { program: text('Word', 'Word'), extensions: ['docx'], isOriginalKept: true },
+  word: { program: () => 'Word', extensions: ['docx'], isOriginalKept: true },
   hangul: { program: text('Hangul', '한글'), extensions: ['hwp', 'hwpx'], isOriginalKept: true },
 } satisfies Record<string, OfficeKind>;
 

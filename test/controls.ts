@@ -9,7 +9,7 @@ export const sidebarLink = (page: Page, name: string) =>
   page.getByRole('complementary').getByRole('link', { name });
 
 /** An item of the open menu. The menu before it may still be fading out. */
-export const menuItem = (page: Page, name: string) =>
+export const menuItem = (page: Page, name: string | RegExp) =>
   page.locator('[role="menu"][data-open]').getByRole('menuitem', { name });
 
 /** The file that a click on `control` downloads. */

@@ -1,6 +1,4 @@
-declare const process: { platform: string } | undefined; // only the host has it
-
-const isMac = /^(darwin|Mac)/.test(typeof process === 'object' ? process.platform : navigator.platform);
+import { isMac } from '#messages/system';
 
 /** Stands before the keychain's name. */
 export const mac = isMac ? 'Mac ' : '';

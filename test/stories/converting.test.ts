@@ -34,7 +34,7 @@ test('a deck, a long Word file and a Hangul file open and take marks, and show t
     ['안내', '안내.hwp'],
   ] as const) {
     await library.tile(title).click({ button: 'right' });
-    await menuItem(page, 'Show original in Finder').click();
+    await menuItem(page, /^Show original/).click();
     await expect.poll(() => basename(app.opened.at(-1) ?? '')).toBe(name);
     expect(readFileSync(app.opened.at(-1) ?? '').equals(files[name])).toBe(true);
   }

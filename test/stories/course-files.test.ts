@@ -113,7 +113,9 @@ test('files that wait, are locked or have failed say so on their cards, and come
 
   await library.crumb('Your library').click();
   await page.getByRole('searchbox').fill('보고서');
-  await card('한국 현대시').getByRole('button', { name: 'Show original in Finder' }).click();
+  await card('한국 현대시')
+    .getByRole('button', { name: /^Show original/ })
+    .click();
   await expect.poll(() => app.opened.at(-1)).toMatch(/\/기말 보고서 안내와 양식\.docx$/);
   await library.press('Open for study: 기말 보고서 안내와 양식.docx');
   await page.locator('[data-page="1"]').getByText('보고서').first().waitFor({ state: 'attached' });

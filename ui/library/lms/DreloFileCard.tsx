@@ -4,6 +4,7 @@ import { explainStored } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
 import { officeFileExtension } from '#contracts/office';
 import * as common from '#messages/common';
+import { isMac } from '#messages/system';
 import { text } from '#messages/text';
 import { convertCourseFile, downloadCourseFile, revealCourseFile } from '../../data/course-files.ts';
 import { Button, ExternalButtonLink } from '../../kit/Button.tsx';
@@ -27,7 +28,9 @@ const words = {
   open: common.open,
   opening: text('Opening…', '여는 중…'),
   openForStudy: text('Open for study', '학습용으로 열기'),
-  showOriginal: text('Show original in Finder', 'Finder에서 원본 보기'),
+  showOriginal: isMac
+    ? text('Show original in Finder', 'Finder에서 원본 보기')
+    : text('Show original in its folder', '폴더에서 원본 보기'),
   openInDrelo: text('Open in Drelo', 'Drelo에서 보기'),
 };
 

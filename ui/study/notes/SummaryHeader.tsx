@@ -75,7 +75,7 @@ export function SummaryHeader({ panel, state, notesRef, settingsOpen, onOpenSett
       {hasText && state.status === 'ready' && (
         <SaveAsPdfButton
           baseName="study-notes"
-          title={m.study_notes_doc_title()}
+          title={m.study_tab_summary()}
           lecture={panel.sourceRef}
           content={notesRef}
         />

@@ -1,0 +1,6 @@
+declare const process: { platform: string } | undefined; // only the host has it
+
+/** Some texts name what only a Mac has, such as the Finder. */
+export const isMac = /^(darwin|Mac)/.test(
+  typeof process === 'object' ? process.platform : navigator.platform,
+);
