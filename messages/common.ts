@@ -73,3 +73,4 @@ export const questionCount = text('{count} questions', '{count}문제');
 export const pageNumber = text('Page {page}', '{page}페이지');
 export const openSettings = text('Open settings', '설정 열기');
 export const other = text('Other', '기타');
+export const notifications = text('Notifications', '알림');
