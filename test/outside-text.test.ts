@@ -140,7 +140,7 @@ const readers: Record<string, (text: string) => unknown> = {
   nearbyDays: (text) => nearbyDays(text.slice(0, QUOTE_LENGTH), '2026-04-20', 2026),
   quoted: (text) => quoted({ title: text, text }, `${text.slice(9)}.`),
   plainText,
-  attachedFileIds: (text) => attachedFileIds({ body: text }),
+  attachedFileIds: (text) => attachedFileIds({ body: text }, { origin: 'https://a.example' }),
   parseTarvelSearchHtml: (text) =>
     parseTarvelSearchHtml(`class="course-info-item" name="sbjtCd" value="a"${text}`),
   automaticMaterialCategory,

@@ -55,6 +55,8 @@ export interface DownloadProgress {
 /** Reads one site with one token for one operation. The token goes to that site and nowhere else. */
 export class DreloClient {
   readonly origin: string;
+  /** The site's own hosts. A download may show another one: the domain that the site keeps for files. */
+  readonly names: Set<string>;
   readonly #token: string;
   readonly #signal: AbortSignal;
   readonly #transport: Transport;
@@ -63,6 +65,7 @@ export class DreloClient {
 
   constructor(token: string, signal: AbortSignal, transport: Transport, origin = DRELO_ORIGIN) {
     this.origin = checked(dreloSiteUrlSchema, origin);
+    this.names = new Set([new URL(this.origin).hostname]);
     this.#token = token;
     this.#signal = signal;
     this.#transport = transport;
@@ -137,7 +140,7 @@ export class DreloClient {
 
   /** Follows redirects by hand, so that each address is judged before anything is sent to it. */
   async #get(address: string, purpose: Purpose, headers = {}): Promise<Answer> {
-    const session = new DownloadSession(this.origin);
+    const session = new DownloadSession(this.names);
     let url = session.encrypted(new URL(address, this.origin));
     const beganAtSite = url.origin === this.origin;
     for (let redirects = 0; redirects <= MAX_REDIRECTS; redirects++) {

@@ -4,11 +4,15 @@ import { storedJson } from '../local/checked.ts';
 import type { RemoteItem, RemoteRecord } from './client.ts';
 import type { PassParts } from './pass-records.ts';
 import { inTurn, readPage } from './remote-items.ts';
+import { decoded } from './site-links.ts';
 import { firstText, sourceIdOf } from './source.ts';
 
 const DAY_MS = 86_400_000;
 
 const homeSchema = z.object({ url: z.string(), title: z.string(), visitedAt: z.number() });
+
+/** As it stands at the end of the page's address. */
+const nameOf = ({ url }: DreloSource) => decoded(url.slice(url.lastIndexOf('/') + 1));
 
 /** Reads the pages of a course. */
 export class CoursePages {
@@ -75,7 +79,7 @@ export class CoursePages {
       const stored = this.#stored(page);
       if (stored) records.keep(stored.id);
       if (stored && known.includes(page) && !due.includes(page)) {
-        records.noteFiles({}, stored);
+        records.noteLinks({}, stored);
         continue;
       }
       const isRead = await attempts.run({ area: 'modulePage', title: firstText(page.title) }, async () => {
@@ -87,6 +91,40 @@ export class CoursePages {
       if (!isRead) isComplete = false;
     }
     return isComplete;
+  }
+
+  /**
+   * Where the list is hidden, a page may be found through another text alone, such as the home page, and lead to more.
+   * `others` are read, or locked, as far as the site allows. Returns the names that lead to no page yet.
+   */
+  async readLinked(others: RemoteRecord[]): Promise<string[]> {
+    const { attempts, records, memory } = this.#parts;
+    const isOther = (name: string) => others.some(({ url }) => url === name);
+    const known = this.#pages().filter(({ available }) => available);
+    const knownNames = known.map(nameOf).filter((name) => !isOther(name));
+    const dead = new Set(memory.deadPages);
+    const due = [...inTurn([...dead], memory.turn, 1), ...inTurn(knownNames, memory.turn, 1)];
+    for (const name of knownNames) records.linkedPages.add(name);
+    // It grows while they are read.
+    for (const url of records.linkedPages) {
+      const stored = this.#stored({ url });
+      if (isOther(url) || stored?.available === false) continue;
+      if (!due.includes(url) && (stored?.linkedFileIds || dead.has(url))) {
+        if (stored) records.noteLinks({}, stored);
+        continue;
+      }
+      const page = await attempts.runIfOpen({ area: 'page', title: stored?.title ?? url }, () =>
+        this.#read(url, !stored && !dead.has(url)),
+      );
+      if (page === undefined) continue;
+      // Titles are unique in a course: the page may have moved, and be known by its other address.
+      const isKnown = this.#pages().some((other) => other.title === page?.title && other !== stored);
+      if (page?.title && !isKnown) {
+        this.#save({ ...page, url });
+        dead.delete(url);
+      } else if (!stored) dead.add(url);
+    }
+    return [...dead];
   }
 
   #read(name: unknown, isNews: boolean): Promise<RemoteRecord> {
@@ -104,7 +142,10 @@ export class CoursePages {
 
   #stored({ url }: RemoteRecord): DreloSource | undefined {
     const ending = `/pages/${encodeURIComponent(firstText(url))}`;
-    const isThis = (source: DreloSource) => source.kind === 'page' && source.url.endsWith(ending);
-    return this.#parts.store.sources(this.#parts.course.id).find(isThis);
+    return this.#pages().find((source) => source.url.endsWith(ending));
+  }
+
+  #pages(): DreloSource[] {
+    return this.#parts.store.sources(this.#parts.course.id).filter(({ kind }) => kind === 'page');
   }
 }

@@ -62,7 +62,7 @@ export class CoursePass {
     this.#listeners = listeners;
     this.#path = `/api/v1/courses/${course.remoteId}`;
     this.#attempts = new Attempts(client, signal);
-    this.#records = new PassRecords(store, course, client.origin, listeners.newAnnouncement);
+    this.#records = new PassRecords(store, course, client, listeners.newAnnouncement);
   }
 
   /**
@@ -77,7 +77,7 @@ export class CoursePass {
     const [records, attempts] = [this.#records, this.#attempts];
     const memoryKey = `drelo-pass:${course.id}`;
     const stored = storedJson(passMemorySchema, store.database.preference(memoryKey));
-    const memory = stored ?? { turn: 0, deadLinks: [] };
+    const memory = stored ?? { turn: 0, deadLinks: [], deadPages: [] };
     const parts = { store, client, course, records, attempts, courseFiles, memory };
     const coursePages = new CoursePages(parts);
     const linkedFiles = new LinkedFiles(parts);
@@ -102,6 +102,7 @@ export class CoursePass {
       (await attempts.runIfOpen({ area: 'page' }, () => coursePages.readHome(isAsked, inModules)));
     const read = [...(pages ?? []), ...(home ? [home] : [])];
     const hasAllPages = await coursePages.readUnlisted(inModules.filter((page) => !isAmong(read, page)));
+    const deadPages = pages === null ? await coursePages.readLinked([...read, ...inModules]) : [];
 
     // Not after a failure, nor in a course that is closed as a whole: the site would be asked hundreds of times.
     const isOpen = files !== undefined && Boolean(files || pages || modules || home);
@@ -118,7 +119,7 @@ export class CoursePass {
     // Pages may stand in a module alone, and files behind any link: only now is it known which are gone.
     if (pages && modules && hasAllPages) records.markGone('page');
     if (isOpen && !attempts.failures.some(mayBeMended)) records.markGone('file');
-    const next = { turn: memory.turn + 1, deadLinks: [...linkedFiles.deadLinks] };
+    const next = { turn: memory.turn + 1, deadLinks: [...linkedFiles.deadLinks], deadPages };
     store.database.setPreference(memoryKey, JSON.stringify(next));
     this.#finish();
   }
@@ -133,7 +134,7 @@ export class CoursePass {
     const isWhole = listed.syllabus_body !== undefined;
     const record = isWhole ? listed : await this.#client.json(`${this.#path}?include[]=syllabus_body`);
     const syllabus = this.#records.sourceOf('syllabus', record);
-    this.#records.noteFiles(record, syllabus);
+    this.#records.noteLinks(record, syllabus);
     // The site dates a syllabus by the making of its course, but its "March 20" means the term's year.
     const { database } = this.#store;
     const term = database.find('terms', database.find('courses', this.#course.id)?.term_id ?? '');

@@ -10,8 +10,8 @@ export class DownloadSession {
   readonly #canvasHosts: Set<string>;
   readonly #cookies = new Map<string, Map<string, string>>();
 
-  constructor(site: string) {
-    this.#canvasHosts = new Set([new URL(site).hostname]);
+  constructor(canvasHosts: Set<string>) {
+    this.#canvasHosts = canvasHosts;
   }
 
   /** Behind a proxy, Canvas may take its own addresses for http ones. Nothing is ever sent to those. */

@@ -1,8 +1,8 @@
-import { expect, onTestFinished, test, vi } from 'vitest';
+import { assert, expect, onTestFinished, test, vi } from 'vitest';
 import { DRELO_ORIGIN } from '#contracts/build-settings';
 import { openSync, TOKEN } from '../../../test/open-sync.ts';
 import { OWN_SITE } from '../../../test/stand-ins/lms.ts';
-import { fileRecord, type LmsCourse } from '../../../test/stand-ins/lms-records.ts';
+import { fileRecord, type LmsCourse, type LmsRecord } from '../../../test/stand-ins/lms-records.ts';
 
 type Student = Awaited<ReturnType<typeof openSync>>;
 
@@ -26,7 +26,39 @@ function hideLists({ outside: { lms } }: Student, course: LmsCourse): void {
   unlistedPages.push(...lists.pages.splice(0));
   unlistedPages.push({ page_id: homeId, url: 'welcome', title: 'Welcome', body, front_page: true });
   record.default_view = 'wiki';
+  hideFurther(lms, course);
   course.closed = { files: 403, pages: 404 };
+}
+
+/**
+ * What lies one step further: pages to which only a text leads, and files that open only to who comes from the text
+ * that carries or shows them.
+ */
+function hideFurther(lms: Student['outside']['lms'], course: LmsCourse): void {
+  const { record, lists, unlistedFiles, unlistedPages } = course;
+  const [welcome] = unlistedPages.slice(-1);
+  const [notice, shown] = lists.announcements;
+  const [discussion] = lists.discussions;
+  assert(welcome && notice && shown && discussion);
+  const add = (name: string, opensThrough?: string) => {
+    const file = lms.store(name, new TextEncoder().encode(`${name} of course ${record.id}`));
+    unlistedFiles.push(Object.assign(file, opensThrough && { opensThrough }));
+    return file;
+  };
+  const frame = ({ id }: LmsRecord) =>
+    `<iframe src="/courses/${record.id}/files/${id}?embedded=true"></iframe>`;
+  const link = (page: string) => `<a href="${DRELO_ORIGIN}/courses/${record.id}/pages/${page}#top">Go on</a>`;
+  const addPage = (url: string, body: string) =>
+    unlistedPages.push({ page_id: record.id * 100 + unlistedPages.length, url, title: `On ${url}`, body });
+
+  welcome.body += link('week-1') + link('not-published-yet');
+  addPage('week-1', frame(add('Week 1.txt')) + link('week-2') + link('welcome'));
+  addPage('week-2', frame(add('Week 2.txt')) + link('week-1'));
+  addPage('told', frame(add('Told.txt')));
+  notice.attachments = [add('Carried.txt', `discussion_topic_${notice.id}`)];
+  shown.message += frame(add('Shown.txt', `discussion_topic_${shown.id}`)) + link('told');
+  discussion.message += frame(add('Discussed.txt', `discussion_topic_${discussion.id}`));
+  record.syllabus_body += frame(add('Plan.txt', `course_syllabus_${record.id}`));
 }
 
 test.each([DRELO_ORIGIN, OWN_SITE])(
@@ -41,7 +73,7 @@ test.each([DRELO_ORIGIN, OWN_SITE])(
     await sync.select(courses.map(({ remoteId }) => remoteId));
     await sync.idle();
     const files = sync.snapshot().sources.filter(({ kind }) => kind === 'file');
-    expect(files).toHaveLength(15 + 5 * 7);
+    expect(files).toHaveLength(15 + 5 * 14);
     expect(files.filter(({ error, versions }) => error || versions.length === 0)).toEqual([]);
 
     onTestFinished(() => void vi.useRealTimers());

@@ -5,8 +5,11 @@ import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
 import type { CourseFiles } from './materials/index.ts';
 import {
   attachedFileIds,
+  bodyOf,
   firstText,
+  linkedPages,
   picturedFileIds,
+  type Site,
   type SourceKind,
   sourceIdOf,
   sourceOf,
@@ -30,6 +33,8 @@ export const passMemorySchema = z.object({
   turn: z.number(),
   /** The ids of files that a text links to, though the site doesn't give them, or only under another id. */
   deadLinks: z.array(z.string()),
+  /** Likewise the names of pages, where their list is hidden. */
+  deadPages: z._default(z.array(z.string()), []),
 });
 
 type PassMemory = z.infer<typeof passMemorySchema>;
@@ -42,30 +47,33 @@ export class PassRecords {
   readonly linkedFileIds = new Set<string>();
   /** The files that a text shows as pictures. */
   readonly picturedFileIds = new Set<string>();
+  /** The pages that a text leads to, by their names in the address. */
+  readonly linkedPages = new Set<string>();
   readonly #store: DreloStore;
   readonly #course: DreloCourse;
-  readonly #origin: string;
+  readonly #site: Site;
   readonly #announced: Announced;
   /** The ids of the sources that the site still has. */
   readonly #seen = new Set<string>();
 
-  constructor(store: DreloStore, course: DreloCourse, origin: string, announced: Announced) {
+  constructor(store: DreloStore, course: DreloCourse, site: Site, announced: Announced) {
     this.#store = store;
     this.#course = course;
-    this.#origin = origin;
+    this.#site = site;
     this.#announced = announced;
   }
 
   sourceOf(kind: SourceKind, item: RemoteRecord): DreloSource {
     const id = sourceIdOf(this.#course, kind, item);
     this.#seen.add(id);
-    const reading = { course: this.#course, origin: this.#origin, now: new Date() };
+    const { origin, names } = this.#site;
+    const reading = { course: this.#course, origin, names, now: new Date() };
     return sourceOf(reading, kind, item, this.#store.source(id));
   }
 
   save(kind: SourceKind, items: RemoteRecord[]): boolean {
     const read = items.map((item) => ({ item, source: this.sourceOf(kind, item) }));
-    for (const { item, source } of read) this.noteFiles(item, source);
+    for (const { item, source } of read) this.noteLinks(item, source);
     const news = read.filter(({ source }) => kind === 'announcement' && !this.#store.source(source.id));
     const hasChanged = this.#store.saveSources(read.map(({ source }) => source));
     for (const { item, source } of news) {
@@ -74,11 +82,13 @@ export class PassRecords {
     return hasChanged;
   }
 
-  /** Of what the site didn't send again, the record knows the files. */
-  noteFiles(item: RemoteRecord, { linkedFileIds = [], attachmentFileIds = [] }: DreloSource): void {
-    for (const id of [...attachedFileIds(item), ...linkedFileIds, ...attachmentFileIds])
+  /** Of what the site didn't send again, the record knows them. */
+  noteLinks(sent: RemoteRecord, { text, linkedFileIds = [], attachmentFileIds = [] }: DreloSource): void {
+    const item = bodyOf(sent) === undefined ? { ...sent, body: text } : sent;
+    for (const id of [...attachedFileIds(item, this.#site), ...linkedFileIds, ...attachmentFileIds])
       this.linkedFileIds.add(id);
-    for (const id of picturedFileIds(item)) this.picturedFileIds.add(id);
+    for (const id of picturedFileIds(item, this.#site)) this.picturedFileIds.add(id);
+    for (const name of linkedPages(item, this.#site, this.#course)) this.linkedPages.add(name);
   }
 
   /** It is still there, though nothing new was read of it. */

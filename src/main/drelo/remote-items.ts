@@ -2,7 +2,7 @@
 import type { DreloCourse, DreloSource } from '#contracts/drelo';
 import type { DreloClient, RemoteRecord } from './client.ts';
 import { hasStatus } from './errors.ts';
-import { fileLinksIn } from './file-links.ts';
+import { fileLinksIn, type SiteNames } from './site-links.ts';
 import { firstText, type SourceKind, sourceIdOf } from './source.ts';
 import type { DreloStore } from './store.ts';
 
@@ -42,10 +42,10 @@ const locations: Record<Exclude<SourceKind, 'file'>, string> = {
 };
 
 /** From where the site may let a file be opened: the texts that lead to it. */
-function locationsOf(sources: DreloSource[], id: string): string[] {
+function locationsOf(sources: DreloSource[], id: string, site: SiteNames): string[] {
   const found = sources.flatMap(({ kind, remoteId, text, linkedFileIds = [], attachmentFileIds = [] }) => {
     if (kind === 'file') return [];
-    const link = fileLinksIn(text).find((each) => each.id === id);
+    const link = fileLinksIn(text, site).find((each) => each.id === id);
     const isLinked = link || linkedFileIds.includes(id) || attachmentFileIds.includes(id);
     // A page that only a module names has no number here.
     const own = isLinked && /^\d+$/.test(remoteId) ? `${locations[kind]}_${remoteId}` : [];
@@ -90,7 +90,7 @@ export async function readFile(
       const chain = `replacement_chain_context_type=course&replacement_chain_context_id=${course.remoteId}`;
       return asAsked(await client.json(`${address}?${chain}`));
     }
-    for (const location of new Set(['', ...locationsOf(store.sources(course.id), id)])) {
+    for (const location of new Set(['', ...locationsOf(store.sources(course.id), id, client.names)])) {
       if (location === first) continue;
       const file = await openFrom(location).catch((other) => {
         if (!hasStatus(other, CLOSED)) throw other;

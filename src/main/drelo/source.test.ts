@@ -50,10 +50,25 @@ test.each([
   ['/courses/7/files/folder/Week%203?sort=name&amp;preview=778', '778'],
   ['/media_attachments_iframe/778?type=video&amp;embedded=true', '778'],
   ['/courses/7/files/folder/778', undefined],
+  ['../../courses/7/files/778', '778'],
+  ['http://LMS.example:8080/courses/7/files/778', '778'],
+  ['//lms.example/files/778', '778'],
+  ['https://proxied.example/files/778', '778'],
+  ['https://files-of-lms.example/files/778/download?sf_verifier=a.b', '778'],
+  ['https://blogs.school.example/signals/files/778/03/reading.pdf', undefined],
+  ['blogs.school.example/signals/files/778/03/reading.pdf', undefined],
+  ['https://school.example/sites/default/files/778-03/reading.pdf', undefined],
+  ['https://canvas.other.example/courses/7/files/778', undefined],
+  ['https://canvas.other.example:443/courses/7/files?preview=778', undefined],
+  ['https://lms.example@other.example/courses/7/files/778', undefined],
+  ['https://lms.example/go?to=https://other.example/files/778', undefined],
 ])('the address %s leads to the file %s', (address, id) => {
-  for (const tag of ['a href', 'iframe src'])
-    expect(attachedFileIds({ body: `<${tag}="${address}">Notes` })).toEqual(id ? [id] : []);
-  expect(attachedFileIds({ body: `<img src="${address}">` })).toEqual([]);
+  const site = { origin, names: new Set(['files-of-lms.example']) };
+  const attached = (body: string) =>
+    attachedFileIds({ body, html_url: 'http://proxied.example/courses/7/pages/a' }, site);
+  for (const body of [`<a href="${address}">Notes`, `<iframe src='${address}'>`, `<a href=${address}>Notes`])
+    expect(attached(`https://other.example/ ${body}`)).toEqual(id ? [id] : []);
+  expect(attached(`<img src="${address}">`)).toEqual([]);
 });
 
 test.each([

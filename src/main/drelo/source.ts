@@ -1,15 +1,20 @@
 import type { AssignmentSubmission, DreloCourse, DreloSource } from '#contracts/drelo';
 import { toStored } from '#contracts/failures';
 import type { RemoteRecord } from './client.ts';
-import { fileLinksIn } from './file-links.ts';
 import { plainText } from './plain-text.ts';
+import { fileLinksIn, hostOf, pageLinksIn, type SiteNames } from './site-links.ts';
 
 export type SourceKind = DreloSource['kind'];
 
-/** Where and when an item was read. */
-export interface Reading {
-  course: DreloCourse;
+export interface Site {
   origin: string;
+  /** Its hosts, as far as they are known. */
+  names?: SiteNames;
+}
+
+/** Where and when an item was read. */
+export interface Reading extends Site {
+  course: DreloCourse;
   now: Date;
 }
 
@@ -31,11 +36,12 @@ export const sourceIdOf = (course: DreloCourse, kind: SourceKind, item: RemoteRe
 
 /** An item of the site as Mivex keeps it. */
 export function sourceOf(
-  { course, origin, now }: Reading,
+  reading: Reading,
   kind: SourceKind,
   item: RemoteRecord,
   stored?: DreloSource,
 ): DreloSource {
+  const { course, origin, now } = reading;
   const remoteId = remoteIdOf(course, item);
   const ownUrl = firstText(item.html_url);
   const dueAt = firstText(item.due_at) || null;
@@ -79,15 +85,19 @@ export function sourceOf(
     ...(kind === 'assignment' && {
       dueSet: dueSetOf({ dueAt, updatedAt }, firstText(item.created_at), now, stored),
       submission: submissionOf(item, now),
-      attachmentFileIds: hasBody ? attachedFileIds(item) : (stored?.attachmentFileIds ?? []),
+      attachmentFileIds: hasBody ? attachedFileIds(item, reading) : (stored?.attachmentFileIds ?? []),
     }),
-    ...(kind === 'page' && { linkedFileIds: hasBody ? attachedFileIds(item) : stored?.linkedFileIds }),
+    ...linkedFilesOf(kind, hasBody ? attachedFileIds(item, reading) : stored?.linkedFileIds),
     mime: firstText(item['content-type'], item.content_type),
     ...(typeof size === 'number' && Number.isSafeInteger(size) && size >= 0 && { sizeBytes: size }),
     versions: stored?.versions ?? [],
     ...toStored(),
   };
 }
+
+/** Of a page, none is news too: its text has been read. */
+const linkedFilesOf = (kind: SourceKind, linkedFileIds: string[] | undefined) =>
+  (kind === 'page' || (kind !== 'assignment' && linkedFileIds?.length)) && { linkedFileIds };
 
 /** Any edit renews the time of an assignment, so its date is dated by when another one was last seen. */
 function dueSetOf(
@@ -102,7 +112,7 @@ function dueSetOf(
 }
 
 /** Undefined when the site holds it back, as it does while an item is locked. */
-const bodyOf = (item: RemoteRecord) =>
+export const bodyOf = (item: RemoteRecord) =>
   item.message ?? item.description ?? item.body ?? item.syllabus_body ?? undefined;
 
 const deadlineLine = (dueAt: string | null) => (dueAt ? `\n\nDrelo assignment due_at: ${dueAt}` : '');
@@ -116,16 +126,26 @@ function bodyIn(stored?: DreloSource): string {
 /** An attribute may hold a ">". What is never closed ends with the text, so that the search goes over it once. */
 const images = /<img\b(?:[^>"']+|"[^"]*"|'[^']*')*/gi;
 
+/** Behind a proxy, the site may call itself by another name than the student does. */
+const namesOf = ({ origin, names = new Set() }: Site, item: RemoteRecord): SiteNames =>
+  new Set([...names, hostOf(origin), hostOf(firstText(item.html_url, origin))]);
+
 /** The files that an item links to or carries. A picture is part of the text, and no file to study. */
-export function attachedFileIds(item: RemoteRecord): string[] {
-  const links = fileLinksIn(firstText(bodyOf(item)).replace(images, ''));
+export function attachedFileIds(item: RemoteRecord, site: Site): string[] {
+  const links = fileLinksIn(firstText(bodyOf(item)).replace(images, ''), namesOf(site, item));
   const carried = recordsOf(item.attachments).filter(({ id }) => typeof id === 'number');
   return [...links, ...carried].map(({ id }) => String(id));
 }
 
 /** The files that it shows as pictures. */
-export const picturedFileIds = (item: RemoteRecord): string[] =>
-  (firstText(bodyOf(item)).match(images) ?? []).flatMap((tag) => fileLinksIn(tag).map(({ id }) => id));
+export const picturedFileIds = (item: RemoteRecord, site: Site): string[] =>
+  fileLinksIn((firstText(bodyOf(item)).match(images) ?? []).join(''), namesOf(site, item)).map(
+    ({ id }) => id,
+  );
+
+/** The other pages of the course that an item links to. */
+export const linkedPages = (item: RemoteRecord, site: Site, { remoteId }: DreloCourse): string[] =>
+  pageLinksIn(firstText(bodyOf(item)), namesOf(site, item), remoteId);
 
 /** In UTC, or empty for what isn't a time. */
 export function isoTime(value: unknown): string {
