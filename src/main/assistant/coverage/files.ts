@@ -25,7 +25,7 @@ const subsetSchema = z.object({
 const listed = ({ selection }: Turn, catalogue: AssistantSource[]) => ({
   now: seoulIso(),
   termDates: selection.termDates,
-  catalogue: catalogue.map(({ id, title, updatedAt }) => ({ id, title, updatedAt })),
+  catalogue: catalogue.map(({ id, title, fileType, updatedAt }) => ({ id, title, fileType, updatedAt })),
 });
 
 function entriesOf(chosen: string[], catalogue: AssistantSource[]): AssistantSource[] {

@@ -97,6 +97,17 @@ describe('the files of a scope', () => {
     ]);
   });
 
+  test('are found by what they were before they became documents', async () => {
+    const { course_id, addLecture, addRecord, list, semester } = openLibrary();
+    const deck = addLecture(['a'], { course_id, title: 'Sorting' });
+    addRecord(course_id, 'file', { title: 'Sorting.PPTX', versions: [versionOf([deck])] });
+    addLecture(['b'], { course_id, title: 'Heaps' });
+    const files = await list(semester, { metadataOnly: true });
+    const found = (query: string) =>
+      matchAssistantFiles(query, files).map(({ title }) => title.split(' / ').at(-1));
+    expect(['ppt', 'pdf files'].map(found)).toEqual([['Sorting'], ['Heaps']]);
+  });
+
   test('hold the typed notes, unless the files themselves are scanned for a phrase', async () => {
     const { course_id, addLecture, mark, list, semester } = openLibrary();
     mark(addLecture(['One', 'Two'], { course_id }), 2, notes('ask Kim', 'why?').annotations);

@@ -14,6 +14,7 @@ import type { LocalDatabase } from '../../local/database/index.ts';
 import { materialLocations } from '../../local/filing/index.ts';
 import { plainFileExtension, plainFileText } from '../../local/plain-files.ts';
 import { assistantAppFacts } from './facts.ts';
+import { fileTypes } from './file-types.ts';
 import { isUnopenedOffice } from './office-texts.ts';
 import type { SourceParts } from './parts.ts';
 import { type AssistantSource, documentSource, documentSourceId, supersededDocumentIds } from './source.ts';
@@ -129,10 +130,14 @@ function scopeTest(
 function documents(parts: SourceParts, scope: AssistantScope, reading: Reading): Candidate[] {
   const listsAll = reading.withSuperseded || scope.kind === 'document';
   const superseded = listsAll ? new Set() : supersededDocumentIds(parts.store);
+  const typeOf = fileTypes(parts);
   return parts.database.rows('documents', 'ORDER BY rowid').flatMap((document) => {
     const id = documentSourceId(document.id);
     if (superseded.has(document.id) && !reading.sourceIds?.has(id) && !reading.namedIds?.has(id)) return [];
-    const read = () => readDocument(parts, document, reading);
+    const read = async () => ({
+      ...(await readDocument(parts, document, reading)),
+      fileType: typeOf(document.id),
+    });
     return { id, courseId: document.course_id, folderId: document.folder_id, read };
   });
 }
@@ -263,8 +268,8 @@ function matchesToken(term: string, token: string): boolean {
 const joinTokens = (tokens: string[]) =>
   ` ${tokens.map((token) => token.replace(/^0+(?=\d)/, '')).join(' ')} `;
 
-/** The sources whose titles hold every word of the query. "2.2" is one word: it isn't found in "2.1". */
-export function matchAssistantFiles<Source extends { title: string }>(
+/** The sources whose titles, with their types, hold every word of the query. "2.2" is one word: it isn't found in "2.1". */
+export function matchAssistantFiles<Source extends { title: string; fileType?: string }>(
   query: string,
   sources: Source[],
 ): Source[] {
@@ -274,8 +279,8 @@ export function matchAssistantFiles<Source extends { title: string }>(
     joinTokens(section.split('.')),
   );
   const namesPart = appendedNumbers.test(query);
-  return sources.filter(({ title }) => {
-    const tokens = titleTokens(namesPart ? title : title.replace(appendedNumbers, ''));
+  return sources.filter(({ title, fileType = '' }) => {
+    const tokens = titleTokens(`${namesPart ? title : title.replace(appendedNumbers, '')} ${fileType}`);
     return (
       terms.every((term) => tokens.some((token) => matchesToken(term, token))) &&
       sections.every((section) => joinTokens(tokens).includes(section))

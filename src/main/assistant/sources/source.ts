@@ -16,6 +16,8 @@ export interface AssistantSource
     DreloSource,
     'id' | 'courseId' | 'kind' | 'title' | 'url' | 'text' | 'updatedAt' | 'dueAt' | 'available'
   > {
+  /** Of a document, whose title doesn't name it. */
+  fileType?: string;
   pageTexts?: PageText[];
   pageCount?: number;
   contentTruncated?: true;
