@@ -1,5 +1,5 @@
 import { type FailedPart, Failure, toStored } from '#contracts/failures';
-import { type DreloClient, PROFILE, type RemoteItem } from './client.ts';
+import type { DreloClient, RemoteItem } from './client.ts';
 import { describe, hasStatus, needsNewKey } from './errors.ts';
 import { CLOSED } from './remote-items.ts';
 import { firstText } from './source.ts';
@@ -55,11 +55,8 @@ export class Attempts {
     return items;
   }
 
-  /** A token that was revoked during the pass gets a 401 too. The profile tells it from what is closed. */
+  /** A token that was revoked during the pass gets a 401 too. */
   async checkKey(): Promise<void> {
-    if (!this.#mayBeRevoked) return;
-    await this.#client.json(PROFILE).catch((error) => {
-      if (needsNewKey(error)) throw error;
-    });
+    if (this.#mayBeRevoked) await this.#client.checkToken();
   }
 }

@@ -8,7 +8,7 @@ import { checked } from '../local/checked.ts';
 import type { Transport, TransportInit } from '../transport.ts';
 import { DownloadSession } from './download-session.ts';
 import { allowedDownload, MANUAL_DOWNLOAD_BYTES, mayServeDownload } from './downloads.ts';
-import { DreloDownloadTooLarge, DreloHttpError, hasStatus } from './errors.ts';
+import { DreloDownloadTooLarge, DreloHttpError, hasStatus, needsNewKey } from './errors.ts';
 
 const JSON_BYTES = 20 * 1024 * 1024;
 /** How long a site may say nothing. An answer that goes on arriving has much longer, but not for ever. */
@@ -73,6 +73,13 @@ export class DreloClient {
 
   async json(path: string): Promise<RemoteRecord> {
     return this.#parse(await this.#get(path, 'api'), recordSchema);
+  }
+
+  /** Fails if the site no longer takes the token. Elsewhere, a refusal may only mean that something is closed. */
+  async checkToken(): Promise<void> {
+    await this.json(PROFILE).catch((error) => {
+      if (needsNewKey(error)) throw error;
+    });
   }
 
   /** An id above 2^53 has lost its last digits on the way, and would name another item: such a one is left out. */

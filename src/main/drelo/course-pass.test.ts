@@ -1,7 +1,7 @@
 import { assert, expect, onTestFinished, test, vi } from 'vitest';
 import { type DreloSnapshot, mayBeMended } from '#contracts/drelo';
 import { explainStored, Failure, toStored } from '#contracts/failures';
-import { openSync } from '../../../test/open-sync.ts';
+import { openSync, TOKEN } from '../../../test/open-sync.ts';
 import { brokenOff } from '../../../test/stand-ins/index.ts';
 import { fileRecord } from '../../../test/stand-ins/lms-records.ts';
 
@@ -99,6 +99,31 @@ test('a token that is revoked in the middle of a pass is not taken for a closed 
   const { sources, ...state } = await student.pass();
   expect(state).toMatchObject({ needsReconnect: true, connected: false });
   expect(sources).toEqual(first.sources);
+});
+
+test.each([
+  ['sends the student to its login page', undefined],
+  ['sends the student to sign in elsewhere', () => Response.redirect('http://sso.school.example/', 302)],
+  ['refuses the file', failing(401)],
+])('a token that ends while files arrive is noticed when the site %s', async (_, answer) => {
+  await using student = await openCourse();
+  const { outside, site } = student;
+  const names = ['Week 8.pdf', 'Week 9.txt'];
+  const [, { id } = {}] = names.map((name) =>
+    outside.lms.upload(site, name, new TextEncoder().encode('%PDF-1.7')),
+  );
+  const address = `/files/${id}/download`;
+  outside.answerNext(address, (request) => {
+    outside.lms.knowsToken = false;
+    return answer?.() ?? Response.redirect(new URL('/login', request.url), 302);
+  });
+  expect(await student.pass()).toMatchObject({ needsReconnect: true, connected: false });
+  outside.lms.knowsToken = true;
+  await student.sync.connect(TOKEN);
+  const { sources } = await student.pass();
+  expect(sources.filter(({ title }) => names.includes(title)).map(({ versions }) => versions.length)).toEqual([
+    1, 1,
+  ]);
 });
 
 test('what the teacher removes is marked as gone, but a file only after a pass without failures', async () => {

@@ -4,7 +4,7 @@ import { type DreloRequest, type DreloSource, hasWarning, isStudyable, mayBeMend
 import { codeOf, Failure, type FailureCode, storedCode, toStored } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
-import { type DownloadProgress, type DreloClient, PROFILE, type RemoteRecord } from '../client.ts';
+import { type DownloadProgress, type DreloClient, type RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
 import { DreloDownloadTooLarge, describe, hasStatus } from '../errors.ts';
 import { readFile as readRemoteFile } from '../remote-items.ts';
@@ -15,6 +15,16 @@ import { isIntact } from './restore.ts';
 
 const brokenPdf: (FailureCode | undefined)[] = ['materialIsPage', 'pdfDamaged', 'pdfWithoutPages'];
 const tooMuch: (FailureCode | undefined)[] = ['pdfEngineFailed', 'pdfTooSlow'];
+
+/** Who isn't signed in is refused a file, or sent to a login page, which may lie on another site. */
+const otherAnswers: (FailureCode | undefined)[] = [
+  'materialIsPage',
+  'dreloUnreadable',
+  'dreloWrongAddress',
+  'dreloManyRedirects',
+];
+const seemsSignedOut = (error: unknown) =>
+  hasStatus(error, [401, 403]) || otherAnswers.includes(codeOf(error));
 
 const unreadableKey = (sourceId: string) => `drelo-unreadable:${sourceId}`;
 
@@ -75,8 +85,8 @@ export class CourseFiles {
       throw new Failure('materialNotListed');
     }
     const item = await readRemoteFile(client, store, course, stored.remoteId).catch(async (error) => {
-      // An expired token gets a 401 too. The profile tells it from a file that is closed.
-      if (hasStatus(error, [401])) await client.json(PROFILE);
+      // An expired token gets a 401 too.
+      if (hasStatus(error, [401])) await client.checkToken();
       throw error;
     });
     // The site has answered with the file's successor. The next pass brings that into the library.
@@ -160,6 +170,7 @@ export class CourseFiles {
         const sizes = { sizeBytes: error.sizeBytes, advertisedSizeBytes: fresh.sizeBytes };
         return this.#save(waiting({ ...fresh, ...sizes, measuredDownloadSize: true }));
       }
+      if (seemsSignedOut(error)) await client.checkToken();
       const isBroken = !bytes?.length || brokenPdf.includes(codeOf(error));
       if (isBroken && bytes?.length === fresh.sizeBytes)
         return this.#keepUnread({ ...fresh, ...toStored(new Failure('materialBroken')) });
