@@ -37,9 +37,17 @@ export const dreloFailures = {
     'There is no Canvas at this address: it leads to {detail}. If you use Canvas there, enter that address.',
     '이 주소에는 Canvas가 없고, {detail} 주소로 연결돼요. 거기에서 Canvas를 쓴다면 그 주소를 입력해 주세요.',
   ),
+  siteWithoutCourses: text(
+    '{detail} doesn’t send your courses for this key. Try again in a few minutes. If that doesn’t help, create a new key there or ask your university’s Canvas support.',
+    '{detail}에서 이 키로는 수업 목록을 받을 수 없어요. 몇 분 뒤에 다시 시도해 주세요. 그래도 안 되면 키를 새로 발급하거나 학교의 Canvas 담당 부서에 문의해 주세요.',
+  ),
   siteBusy: text(
     '{detail} is busy or being serviced. Try again in a few minutes.',
     '{detail} 사이트가 바쁘거나 점검 중이에요. 몇 분 뒤에 다시 시도해 주세요.',
+  ),
+  otherDreloSite: text(
+    'Your saved materials came from {detail}, and this is another address. Enter {detail} to reconnect.',
+    '저장된 자료는 {detail} 사이트에서 받은 것인데, 입력한 주소가 달라요. {detail} 주소로 다시 연결해 주세요.',
   ),
   otherDreloAccount: text(
     'These materials belong to another Drelo account. Use an API key from the account you originally connected.',
@@ -99,6 +107,14 @@ export const dreloFailures = {
   dreloWrongAddress: text(
     'Drelo returned an unsupported source address ({detail}).',
     'Drelo에서 지원하지 않는 주소를 보냈어요({detail}).',
+  ),
+  dreloServiced: text(
+    'Drelo is showing a page in place of your courses, perhaps because it is being serviced. Automatic sync will try again.',
+    'Drelo가 점검 중인지 수업 정보 대신 다른 페이지를 보냈어요. 동기화는 자동으로 다시 시도해요.',
+  ),
+  dreloMoved: text(
+    'Drelo now leads to {detail}. Automatic sync will try again, in case it is only being serviced. If this goes on, ask your university whether Drelo has moved.',
+    'Drelo가 {detail} 주소로 연결돼요. 점검 중일 수 있으니 동기화는 자동으로 다시 시도해요. 계속 그러면 Drelo 주소가 바뀌었는지 학교에 확인해 주세요.',
   ),
   dreloWrongRedirect: text(
     'Drelo returned an incomplete redirect.',

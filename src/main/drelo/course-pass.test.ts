@@ -121,9 +121,9 @@ test.each([
   outside.lms.knowsToken = true;
   await student.sync.connect(TOKEN);
   const { sources } = await student.pass();
-  expect(sources.filter(({ title }) => names.includes(title)).map(({ versions }) => versions.length)).toEqual([
-    1, 1,
-  ]);
+  expect(sources.filter(({ title }) => names.includes(title)).map(({ versions }) => versions.length)).toEqual(
+    [1, 1],
+  );
 });
 
 test('what the teacher removes is marked as gone, but a file only after a pass without failures', async () => {

@@ -9,12 +9,15 @@ function codeFor(status: number, requiresReconnect: boolean): FailureCode {
 export class DreloHttpError extends Failure {
   readonly status: number;
   readonly requiresReconnect: boolean;
+  /** As Canvas refuses something. Most other sites send a page. */
+  readonly isJson: boolean;
 
-  constructor(status: number, requiresReconnect = false) {
+  constructor(status: number, requiresReconnect = false, isJson = false) {
     const message = requiresReconnect ? new Failure('keyExpired').message : undefined;
     super(codeFor(status, requiresReconnect), { message, detail: String(status) });
     this.status = status;
     this.requiresReconnect = requiresReconnect;
+    this.isJson = isJson;
   }
 
   /** For now, or down: asking again at once is no use. */
@@ -42,24 +45,28 @@ export const hasStatus = (error: unknown, statuses: number[]) =>
 
 /** What only something else than Canvas gives to who asks for a profile. */
 const answersOfOthers: FailureCode[] = [
-  'dreloWrongAddress',
+  'dreloServiced',
   'dreloUnreadable',
   'dreloEmpty',
   'dreloWrongRedirect',
   'dreloManyRedirects',
 ];
 
-/** For who is only connecting: no sync will try again, and the address may be wrong. */
-export function connectionFailure(error: unknown, site: string): unknown {
+/**
+ * For who is only connecting: no sync will try again, and the address may be wrong. `otherwise` is what to say where
+ * the site doesn't answer as Canvas would.
+ */
+export function connectionFailure(error: unknown, site: string, otherwise: FailureCode): unknown {
   if (!(error instanceof Failure) || needsNewKey(error)) return error;
   const { host } = new URL(site);
   const failure = (code: FailureCode, detail = host) => new Failure(code, { detail });
-  if (error instanceof DreloHttpError)
-    return failure(error.isBusy || error.status === 500 ? 'siteBusy' : 'siteWithoutCanvas');
+  if (error instanceof DreloHttpError) {
+    if (error.isBusy || error.status === 500) return failure('siteBusy');
+    return failure(error.status === 403 && error.isJson ? 'siteWithoutCourses' : otherwise);
+  }
   if (error.code === 'dreloUnreachable') return failure('siteUnreachable');
-  const leadsTo = error.code === 'dreloWrongAddress' ? new URL(error.detail ?? site).host : host;
-  if (leadsTo !== host) return failure('siteElsewhere', leadsTo);
-  return answersOfOthers.includes(error.code) ? failure('siteWithoutCanvas') : error;
+  if (error.code === 'dreloMoved') return failure('siteElsewhere', error.detail);
+  return answersOfOthers.includes(error.code) ? failure(otherwise) : error;
 }
 
 /** What a record keeps of a failure. */

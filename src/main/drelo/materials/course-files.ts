@@ -4,7 +4,7 @@ import { type DreloRequest, type DreloSource, hasWarning, isStudyable, mayBeMend
 import { codeOf, Failure, type FailureCode, storedCode, toStored } from '#contracts/failures';
 import { officeFileExtension } from '#contracts/office';
 import { digestInTurns } from '../../local/digest.ts';
-import { type DownloadProgress, type DreloClient, type RemoteRecord } from '../client.ts';
+import type { DownloadProgress, DreloClient, RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
 import { DreloDownloadTooLarge, describe, hasStatus } from '../errors.ts';
 import { readFile as readRemoteFile } from '../remote-items.ts';
