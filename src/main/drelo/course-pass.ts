@@ -161,12 +161,15 @@ export class CoursePass {
         module.items_count === embedded.length
           ? embedded
           : await this.#list('modules', `modules/${module.id}/items?include[]=content_details&per_page=100`);
-      for (const { type, content_id: fileId, page_url: url, title, content_details } of items) {
+      for (const item of items) {
+        const { type, content_id: fileId, page_url: url, title, content_details } = item;
         const isLocked = module.state === 'locked' || recordOf(content_details).locked_for_user === true;
         if (type === 'File' && typeof fileId === 'number') {
           this.#records.linkedFileIds.add(String(fileId));
           if (!isLocked) openFileIds.push(String(fileId));
         }
+        // Teachers also enter the address of a file or page of the site itself.
+        if (type === 'ExternalUrl' && !isLocked) this.#records.noteText({ body: item.external_url });
         if (type === 'Page' && typeof url === 'string') pages.push({ url, title, locked_for_user: isLocked });
       }
     }

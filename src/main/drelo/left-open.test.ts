@@ -58,6 +58,15 @@ function hideFurther(lms: Student['outside']['lms'], course: LmsCourse): void {
   notice.attachments = [add('Carried.txt', `discussion_topic_${notice.id}`)];
   shown.message += frame(add('Shown.txt', `discussion_topic_${shown.id}`)) + link('told');
   discussion.message += frame(add('Discussed.txt', `discussion_topic_${discussion.id}`));
+  lists.modules.push({
+    id: record.id * 100,
+    items_count: 2,
+    items: [add('Entered.txt'), add('Elsewhere.txt')].map(({ id }, index) => ({
+      id,
+      type: 'ExternalUrl',
+      external_url: `${index ? 'https://blogs.school.example' : DRELO_ORIGIN}/courses/${record.id}/files/${id}`,
+    })),
+  });
   record.syllabus_body += frame(add('Plan.txt', `course_syllabus_${record.id}`));
 }
 
@@ -73,7 +82,7 @@ test.each([DRELO_ORIGIN, OWN_SITE])(
     await sync.select(courses.map(({ remoteId }) => remoteId));
     await sync.idle();
     const files = sync.snapshot().sources.filter(({ kind }) => kind === 'file');
-    expect(files).toHaveLength(15 + 5 * 14);
+    expect(files).toHaveLength(15 + 5 * 15);
     expect(files.filter(({ error, versions }) => error || versions.length === 0)).toEqual([]);
 
     onTestFinished(() => void vi.useRealTimers());

@@ -84,9 +84,12 @@ export class PassRecords {
 
   /** Of what the site didn't send again, the record knows them. */
   noteLinks(sent: RemoteRecord, { text, linkedFileIds = [], attachmentFileIds = [] }: DreloSource): void {
-    const item = bodyOf(sent) === undefined ? { ...sent, body: text } : sent;
-    for (const id of [...attachedFileIds(item, this.#site), ...linkedFileIds, ...attachmentFileIds])
-      this.linkedFileIds.add(id);
+    this.noteText(bodyOf(sent) === undefined ? { ...sent, body: text } : sent);
+    for (const id of [...linkedFileIds, ...attachmentFileIds]) this.linkedFileIds.add(id);
+  }
+
+  noteText(item: RemoteRecord): void {
+    for (const id of attachedFileIds(item, this.#site)) this.linkedFileIds.add(id);
     for (const id of picturedFileIds(item, this.#site)) this.picturedFileIds.add(id);
     for (const name of linkedPages(item, this.#site, this.#course)) this.linkedPages.add(name);
   }
