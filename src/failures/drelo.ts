@@ -25,6 +25,10 @@ export const dreloFailures = {
     'Enter the HTTPS address of your Drelo or Canvas site.',
     'Drelo 또는 Canvas의 HTTPS 주소를 입력해 주세요.',
   ),
+  siteWithPort: text(
+    'Mivex can’t connect to an address with a port, such as “:8443”. Ask your university for the address of Canvas without one.',
+    '‘:8443’처럼 포트 번호가 붙은 주소에는 연결할 수 없어요. 포트 번호가 없는 Canvas 주소를 학교에 문의해 주세요.',
+  ),
   siteUnreachable: text(
     'No Canvas answers at {detail}. Check the address and your internet connection.',
     '{detail}에서 Canvas가 응답하지 않아요. 주소와 인터넷 연결을 확인해 주세요.',

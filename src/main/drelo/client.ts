@@ -8,7 +8,7 @@ import { checked } from '../local/checked.ts';
 import type { Transport, TransportInit } from '../transport.ts';
 import { DownloadSession } from './download-session.ts';
 import { allowedDownload, MANUAL_DOWNLOAD_BYTES, mayServeDownload } from './downloads.ts';
-import { DreloDownloadTooLarge, DreloHttpError, hasStatus, needsNewKey } from './errors.ts';
+import { DreloDownloadTooLarge, DreloHttpError, hasStatus, needsNewKey, shownHost } from './errors.ts';
 
 const JSON_BYTES = 20 * 1024 * 1024;
 /** How long a site may say nothing. An answer that goes on arriving has much longer, but not for ever. */
@@ -304,9 +304,9 @@ export class DreloClient {
 }
 
 /** The message is for logs: it names the address as it was sent. */
-function wrongAddress({ protocol, host }: URL, code: FailureCode = 'dreloWrongAddress'): Failure {
+function wrongAddress({ protocol, host, href }: URL, code: FailureCode = 'dreloWrongAddress'): Failure {
   const { message, detail } = new Failure('dreloWrongAddress', { detail: `${protocol}//${host}` });
-  return new Failure(code, { message, detail: code === 'dreloMoved' ? host : detail });
+  return new Failure(code, { message, detail: code === 'dreloMoved' ? shownHost(href) : detail });
 }
 
 function addressOf(text: string, base: string, otherwise: FailureCode): URL {

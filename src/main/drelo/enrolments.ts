@@ -7,7 +7,7 @@ import { kstNow } from '#shared/seoul';
 import { namedYears, type YearAndSemester } from '#shared/terms';
 import type { LocalDatabase } from '../local/database/index.ts';
 import type { DreloClient, RemoteItem } from './client.ts';
-import { DreloDownloadTooLarge } from './errors.ts';
+import { DreloDownloadTooLarge, shownHost } from './errors.ts';
 import { restoreCourseLibrary, restoreCourseTimetable } from './removed-courses.ts';
 import { firstText, isoTime, recordOf } from './source.ts';
 import type { DreloStore } from './store.ts';
@@ -149,6 +149,6 @@ function universityIdOf(database: LocalDatabase, origin: string): string {
   const [university] = database.rows('universities', ' WHERE code=?', [code]);
   if (university) return university.id;
   if (code === 'TARVEL') throw new Failure('courseSetupUnavailable');
-  const { hostname } = new URL(origin);
-  return database.mutate('universities', { code, name_en: hostname, name_ko: hostname }).id;
+  const name = shownHost(origin);
+  return database.mutate('universities', { code, name_en: name, name_ko: name }).id;
 }

@@ -1,3 +1,4 @@
+import { domainToUnicode } from 'node:url';
 import { codeOf, Failure, type FailureCode, type StoredFailure, toStored } from '#contracts/failures';
 
 function codeFor(status: number, requiresReconnect: boolean): FailureCode {
@@ -43,6 +44,9 @@ export const needsNewKey = (error: unknown) =>
 export const hasStatus = (error: unknown, statuses: number[]) =>
   error instanceof DreloHttpError && statuses.includes(error.status);
 
+/** As students know it: the name of a Korean site travels in other letters. */
+export const shownHost = (address: string) => domainToUnicode(new URL(address).hostname);
+
 /** What only something else than Canvas gives to who asks for a profile. */
 const answersOfOthers: FailureCode[] = [
   'dreloServiced',
@@ -58,7 +62,7 @@ const answersOfOthers: FailureCode[] = [
  */
 export function connectionFailure(error: unknown, site: string, otherwise: FailureCode): unknown {
   if (!(error instanceof Failure) || needsNewKey(error)) return error;
-  const { host } = new URL(site);
+  const host = shownHost(site);
   const failure = (code: FailureCode, detail = host) => new Failure(code, { detail });
   if (error instanceof DreloHttpError) {
     if (error.isBusy || error.status === 500) return failure('siteBusy');

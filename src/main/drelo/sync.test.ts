@@ -73,16 +73,14 @@ test('the materials stay with the account and the site that they came from', asy
   expect(new Set(withToken.map(({ url }) => new URL(url).origin))).toEqual(new Set([DRELO_ORIGIN]));
 });
 
-test('another Canvas site becomes a university of its own', async () => {
+test.each(['school.example', '한빛대.example'])('the Canvas site %s becomes a university', async (host) => {
   await using student = await openSync();
-  student.outside.answerNext('school.example', () => Response.json({ id: 5 }));
-  student.outside.answerNext('school.example', () => Response.json([{ id: 1, name: 'Logic' }, { id: 2 }]));
-  const state = await student.sync.connect(TOKEN, true, 'https://school.example/courses');
-  expect(state).toMatchObject({ siteUrl: 'https://school.example', courses: [{ title: 'Logic' }] });
-  expect(student.database.rows('universities').at(-1)).toMatchObject({
-    code: 'CANVAS',
-    name_en: 'school.example',
-  });
+  const { hostname } = new URL(`https://${host}`);
+  student.outside.answerNext(hostname, () => Response.json({ id: 5 }));
+  student.outside.answerNext(hostname, () => Response.json([{ id: 1, name: 'Logic' }, { id: 2 }]));
+  const state = await student.sync.connect(TOKEN, true, `https://${host}/courses`);
+  expect(state).toMatchObject({ siteUrl: `https://${host}`, courses: [{ title: 'Logic' }] });
+  expect(student.database.rows('universities').at(-1)).toMatchObject({ code: 'CANVAS', name_en: host });
 });
 
 const page = (status: number, headers = {}) =>

@@ -24,7 +24,7 @@ import {
   selectCourses,
   unselectRemovedCourses,
 } from './enrolments.ts';
-import { connectionFailure, describe, needsNewKey } from './errors.ts';
+import { connectionFailure, describe, needsNewKey, shownHost } from './errors.ts';
 import {
   type ConversionRequest,
   CourseFiles,
@@ -108,7 +108,7 @@ export class DreloSync {
     const chatgptAccount = this.#surroundings.calendarAccount();
     const calendarAI = chatgptAccount ? this.#hasConsented(chatgptAccount) : null;
     return {
-      siteUrl: this.siteUrl,
+      siteUrl: `https://${shownHost(this.siteUrl)}`,
       connected: this.#isConnected,
       needsReconnect: this.#needsReconnect,
       tokenStorage: this.#token.storage,
@@ -270,7 +270,7 @@ export class DreloSync {
     const boundSite = boundAccount && this.#storedSite;
     if (boundSite && site !== boundSite) {
       throw new Failure('otherDreloSite', {
-        detail: new URL(boundSite).host,
+        detail: shownHost(boundSite),
         message:
           'These materials belong to a different Drelo account or site. Reconnect the original site to keep its sources separate.',
       });

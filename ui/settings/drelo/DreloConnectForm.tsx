@@ -7,10 +7,10 @@ import { Button } from '../../kit/Button.tsx';
 import { LabelledField } from '../../kit/Field.tsx';
 import { Notice } from '../../kit/Notice.tsx';
 import styles from './DreloConnectForm.module.css';
-import { typedSite } from './typed-site.ts';
+import { hasOwnPort, typedSite } from './typed-site.ts';
 
 const addressLabel = text('Drelo / Canvas URL', 'Drelo / Canvas 주소');
-const { siteInvalid } = dreloFailures;
+const { siteInvalid, siteWithPort } = dreloFailures;
 const tokenLabel = text('API key', 'API 키');
 const tokenPlaceholder = text('Paste your API key', 'API 키 붙여넣기');
 const tokenHelp = text(
@@ -79,7 +79,7 @@ export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) 
         maxLength={2048}
         spellCheck={false}
         placeholder={siteUrl}
-        error={isAddressRefused ? siteInvalid() : null}
+        error={isAddressRefused ? (hasOwnPort(address) ? siteWithPort : siteInvalid)() : null}
         value={address}
         onChange={({ target }) => setAddress(target.value)}
       />

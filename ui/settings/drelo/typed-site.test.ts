@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { typedSite } from './typed-site.ts';
+import { hasOwnPort, typedSite } from './typed-site.ts';
 
 const site = 'https://canvas.school.edu';
 
@@ -19,6 +19,13 @@ test.each([
 ])('%s is the address of the site', (typed) => {
   expect(typedSite(typed)).toBe(site);
 });
+
+test.each(['canvas.school.edu:8443', 'http://canvas.school.edu:8080/courses'])(
+  '%s is not taken for the site at the usual port',
+  (typed) => {
+    expect([typedSite(typed), hasOwnPort(typed)]).toEqual([undefined, true]);
+  },
+);
 
 test.each([
   '',
