@@ -155,8 +155,13 @@ describe('ink', () => {
   });
 
   test('one drag of the eraser takes what is within its reach, and is one undo', async () => {
-    const between = { ...dot('quick', 75, 20), points: [20, 90].map((y) => ({ x: 75, y, pressure: 0.5 })) };
-    const strokes = [dot('a', 50, 50), dot('b', 100, 54), between, dot('beyond', 150, 57)];
+    const line = (id: string, ...places: Place[]) => ({
+      ...dot(id, 0, 0),
+      points: places.map(([x, y]) => ({ x, y, pressure: 0.5 })),
+    });
+    const between = line('quick', [75, 20], [75, 90]);
+    const arch = line('arch', [20, 290], [20, 85], [380, 85], [380, 290]);
+    const strokes = [dot('a', 50, 50), dot('b', 100, 54), between, arch, dot('beyond', 150, 57)];
     const { drag, marks } = await open({ strokes });
     await button('Eraser').click();
     await drag([50, 50], [100, 50], [150, 50]);

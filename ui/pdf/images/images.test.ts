@@ -39,6 +39,12 @@ describe('stamps', () => {
     expect(stamps).toMatchObject([{ id: 'page-1-ink', rect: near(rect) }]);
   });
 
+  test('a quick arch is whole, though its top lies far above the places that the pen reported', async () => {
+    const arch = marks({ strokes: [redLine(10, [50, 280], [50, 100], [350, 100], [350, 280])] });
+    const [stamp] = await renderAnnotationAppearances((await open({})).viewport(1), 1, arch);
+    expect(stamp?.rect[3]).toBeGreaterThan(230);
+  });
+
   test('a tap leaves a dot, and marks without a pixel on the page leave no stamp', async () => {
     const viewport = (await open({})).viewport(1);
     const stampsOf = (some: Partial<PageAnnotations>) =>

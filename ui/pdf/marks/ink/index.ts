@@ -2,11 +2,9 @@ import type { Stroke } from '#core/schemas/annotations';
 import { boundsOf, distanceBetween, type Line, type Point } from '../geometry.ts';
 import type { EditableKind } from '../kind.ts';
 import { fillShape, type Shape } from '../shape.ts';
-import { followCurve, strokeOutline } from './outline.ts';
+import { curveSwing, followCurve, strokeOutline } from './outline.ts';
 
 const MARKER_OPACITY = 0.4;
-/** How far its curve may swing out between two points. */
-const MOST_SWING = 16;
 
 /** Strokes are never changed in place, so each is outlined once. */
 const shapes = new WeakMap<Stroke, Shape>();
@@ -29,7 +27,7 @@ export function strokeShape(stroke: Stroke): Shape {
 /** Whether the line that is drawn comes this near to the other one. */
 export function strokeIsNear({ points, size }: Stroke, line: Line, reach: number): boolean {
   const limit = reach + size / 2;
-  const [stroke, other] = [boundsOf(points, limit + MOST_SWING), boundsOf(line)];
+  const [stroke, other] = [boundsOf(points, limit + curveSwing(points)), boundsOf(line)];
   const isApart = (start: 'x' | 'y', length: 'width' | 'height') =>
     stroke[start] > other[start] + other[length] || other[start] > stroke[start] + stroke[length];
   if (isApart('x', 'width') || isApart('y', 'height')) return false;
@@ -50,7 +48,7 @@ export const shiftStroke = (stroke: Stroke, by: Point): Stroke => ({
 
 export const ink: EditableKind<Stroke> = {
   // Full pressure widens the line.
-  bounds: ({ points, size }) => boundsOf(points, size + MOST_SWING),
+  bounds: ({ points, size }) => boundsOf(points, size + curveSwing(points)),
   draw: (paper, stroke) => fillShape(paper, strokeShape(stroke)),
   style: ({ color, size }) => ({ color, size }),
   restyle: (stroke, style) => ({ ...stroke, ...style }),

@@ -61,6 +61,17 @@ export function followCurve(
   });
 }
 
+/** The most that the curve leaves the straight way between two points: a tangent is never longer than that way. */
+export function curveSwing(points: StrokePoint[]): number {
+  let longest = 0;
+  let last = points[0];
+  for (const point of points) {
+    if (last) longest = Math.max(longest, distance(last, point));
+    last = point;
+  }
+  return longest / 4;
+}
+
 /** The line without the hand's tremor. It begins where the pen did, and ends where it was lifted. */
 function steadyLine(points: StrokePoint[], size: number): Place[] {
   const line: Place[] = [];
