@@ -3,6 +3,7 @@ import { type DreloSnapshot, mayBeMended } from '#contracts/drelo';
 import { explainStored, Failure, toStored } from '#contracts/failures';
 import { openSync, TOKEN } from '../../../test/open-sync.ts';
 import { brokenOff } from '../../../test/stand-ins/index.ts';
+import { USER_CONTENT_HOST } from '../../../test/stand-ins/lms.ts';
 import { fileRecord } from '../../../test/stand-ins/lms-records.ts';
 
 const { message: UNREACHABLE } = new Failure('dreloUnreachable');
@@ -294,6 +295,23 @@ test('a file that a notice names too early comes as soon as it is there, however
   site.unlistedFiles.push(lms.store('Week 13.txt', bytes, late));
   const { sources } = await student.pass();
   expect(sources.find(({ title }) => title === 'Week 13.txt')?.versions).toHaveLength(1);
+});
+
+test('a notice’s files arrive where the teacher hides all else, also by an address of the site’s domain for files', async () => {
+  await using student = await openCourse();
+  const { site, outside } = student;
+  site.closed = { files: 403, pages: 404, modules: 404 };
+  await student.restart();
+  const [carried, linked] = ['Carried.txt', 'Linked.txt'].map((name) =>
+    outside.lms.store(name, new TextEncoder().encode(name)),
+  );
+  assert(carried && linked);
+  site.unlistedFiles.push(carried, linked);
+  const message = `<a href="https://${USER_CONTENT_HOST}/files/${linked.id}/download?download_frd=1">Notes</a>`;
+  site.lists.announcements.push({ id: 900, message, attachments: [carried] });
+  const { sources } = await student.pass();
+  const versionsOf = (name: string) => sources.find(({ title }) => title === name)?.versions.length;
+  expect([versionsOf('Carried.txt'), versionsOf('Linked.txt')]).toEqual([1, 1]);
 });
 
 test('a picture in a text is no file, and one that was taken for a file leaves the library', async () => {

@@ -84,12 +84,12 @@ export class CoursePass {
 
     await attempts.run({ area: 'syllabus' }, () => this.#readSyllabus(record));
     await this.#readList('announcement', async () => announcements ?? (await this.#listAnnouncements()));
-    await this.#readList('assignment', async () =>
+    const hasAssignments = await this.#readList('assignment', async () =>
       (await this.#list('assignment', ASSIGNMENT_LIST)).flatMap(byCheckpoint),
     );
     const pages = await attempts.runIfOpen({ area: 'page' }, () => coursePages.readListed());
     const files = await attempts.runIfOpen({ area: 'file' }, () => this.#list('file', 'files?per_page=100'));
-    await this.#readList('discussion', async () =>
+    const hasDiscussions = await this.#readList('discussion', async () =>
       (await this.#list('discussion', 'discussion_topics?per_page=100')).filter(
         (topic) => !records.isAnnouncement(topic),
       ),
@@ -105,7 +105,8 @@ export class CoursePass {
     const deadPages = pages === null ? await coursePages.readLinked([...read, ...inModules]) : [];
 
     // Not after a failure, nor in a course that is closed as a whole: the site would be asked hundreds of times.
-    const isOpen = files !== undefined && Boolean(files || pages || modules || home);
+    const isOpen =
+      files !== undefined && Boolean(files || pages || modules || home || hasAssignments || hasDiscussions);
     if (isOpen) linkedFiles.recheckKnown(files ?? []);
     const connection = { client, signal: this.#signal };
     for (const file of await linkedFiles.find(files ?? [], modules?.openFileIds ?? [])) {
@@ -144,11 +145,14 @@ export class CoursePass {
     await this.#listeners.syllabus(record);
   }
 
-  async #readList(kind: SourceKind, read: () => Promise<RemoteRecord[]>): Promise<void> {
-    await this.#attempts.runIfOpen({ area: kind }, async () => {
+  /** Whether it is open. */
+  async #readList(kind: SourceKind, read: () => Promise<RemoteRecord[]>): Promise<boolean> {
+    const isRead = await this.#attempts.runIfOpen({ area: kind }, async () => {
       this.#records.save(kind, await read());
       this.#records.markGone(kind);
+      return true;
     });
+    return isRead ?? false;
   }
 
   /** The pages that the modules lead to, and those of their files that are open. */
