@@ -117,8 +117,8 @@ export const dreloFailures = {
     'Drelo가 점검 중인지 수업 정보 대신 다른 페이지를 보냈어요. 동기화는 자동으로 다시 시도해요.',
   ),
   dreloMoved: text(
-    'Drelo now leads to {detail}. Automatic sync will try again, in case it is only being serviced. If this goes on, ask your university whether Drelo has moved.',
-    'Drelo가 {detail} 주소로 연결돼요. 점검 중일 수 있으니 동기화는 자동으로 다시 시도해요. 계속 그러면 Drelo 주소가 바뀌었는지 학교에 확인해 주세요.',
+    'Drelo now leads to {detail}. If it has moved there, enter that address in Settings. Otherwise, automatic sync will try again.',
+    'Drelo가 {detail} 주소로 연결돼요. 주소가 바뀌었다면 설정에서 새 주소를 입력해 주세요. 아니라면 동기화는 자동으로 다시 시도해요.',
   ),
   dreloWrongRedirect: text(
     'Drelo returned an incomplete redirect.',

@@ -6,6 +6,7 @@ import { onboardingSyncStatus } from '#contracts/drelo';
 import { explainStored, Failure } from '#contracts/failures';
 import { openSync, TOKEN } from '../../../test/open-sync.ts';
 import { brokenOff } from '../../../test/stand-ins/index.ts';
+import { OWN_SITE } from '../../../test/stand-ins/lms.ts';
 import type { Service } from '../../../test/stand-ins/network.ts';
 
 const { message: UNREACHABLE } = new Failure('dreloUnreachable');
@@ -58,19 +59,47 @@ test('a first connection that fails leaves nothing behind', async () => {
   expect(await student.pass()).toMatchObject(untouched);
 });
 
-test('the materials stay with the account and the site that they came from', async () => {
+test('the materials stay with the account that they came from', async () => {
   await using student = await openSync();
   const { sources } = await student.enrol();
   expect(await student.sync.disconnect()).toMatchObject({ connected: false, syncing: false, sources });
+  student.outside.lms.student.id = 2;
+  await expect(student.sync.connect(TOKEN)).rejects.toThrow('belong to a different Drelo account.');
+  const withToken = student.outside.requests.filter(({ headers }) => headers.has('authorization'));
+  expect(new Set(withToken.map(({ url }) => new URL(url).origin))).toEqual(new Set([DRELO_ORIGIN]));
+});
+
+test.each<[string, Service, unknown[]]>([
+  ['refuses the key', () => Response.json({}, { status: 401 }), []],
+  ['knows another account', () => Response.json({ id: 5 }), [{ id: 101, name: 'Signals and Systems' }]],
+  ['has other courses with the same ids', () => Response.json({ id: 1 }), [{ id: 101, name: 'Logic' }]],
+  ['has none of the courses', () => Response.json({ id: 1 }), []],
+])('the materials stay with their site when another %s', async (_, profile, courses) => {
+  await using student = await openSync();
+  const { courses: before } = await student.enrol();
+  student.outside.answerNext('other.example/api/v1/users', profile);
+  student.outside.answerNext('other.example/api/v1/courses', () => Response.json(courses));
   await expect(student.sync.connect(TOKEN, true, 'https://other.example')).rejects.toMatchObject({
     code: 'otherDreloSite',
     detail: new URL(DRELO_ORIGIN).host,
   });
-  student.outside.lms.student.id = 2;
-  await expect(student.sync.connect(TOKEN)).rejects.toThrow('belong to a different Drelo account.');
-  expect(student.outside.requests.filter(({ url }) => url.includes('other.example'))).toEqual([]);
-  const withToken = student.outside.requests.filter(({ headers }) => headers.has('authorization'));
-  expect(new Set(withToken.map(({ url }) => new URL(url).origin))).toEqual(new Set([DRELO_ORIGIN]));
+  await student.sync.idle();
+  const state = student.sync.snapshot();
+  expect([state.siteUrl, state.courses.length]).toEqual([DRELO_ORIGIN, before.length]);
+});
+
+test('a site that has moved, or has another address, goes on with the same materials', async () => {
+  await using student = await openSync();
+  const { sources } = await student.enrol();
+  expect(await student.sync.connect(TOKEN, true, OWN_SITE)).toMatchObject({
+    siteUrl: OWN_SITE,
+    connected: true,
+  });
+  const state = await student.pass();
+  expect(state.courses[0]?.error).toBeNull();
+  expect(state.sources.map(({ id, versions }) => [id, versions])).toEqual(
+    sources.map(({ id, versions }) => [id, versions]),
+  );
 });
 
 test.each(['school.example', '한빛대.example'])('the Canvas site %s becomes a university', async (host) => {

@@ -17,6 +17,7 @@ import {
   updateCourseEvents,
 } from './dates/index.ts';
 import {
+  areKnown,
   listEnrolments,
   listWithSyllabi,
   registerCourses,
@@ -265,33 +266,31 @@ export class DreloSync {
   }
 
   async #connect(token: string, remember: boolean, site: string): Promise<void> {
-    const boundAccount = this.#database.preference(ACCOUNT_ID);
     if (/[^ -~]/.test(token)) throw new Failure('keyMiscopied');
+    const boundAccount = this.#database.preference(ACCOUNT_ID);
     const boundSite = boundAccount && this.#storedSite;
-    if (boundSite && site !== boundSite) {
-      throw new Failure('otherDreloSite', {
-        detail: shownHost(boundSite),
-        message:
-          'These materials belong to a different Drelo account or site. Reconnect the original site to keep its sources separate.',
-      });
-    }
     const signal = withTimeLimit(this.#lifetime.signal, CONNECT_MS);
     const { fetch } = this.#surroundings;
     const client = new DreloClient(token, signal, fetch, site, LONGEST_WAIT_TO_CONNECT_S);
+    const isOtherSite = boundSite && site !== boundSite;
+    const otherSite = () => new Failure('otherDreloSite', { detail: shownHost(boundSite ?? site) });
     const atSite = <Value>(answer: Promise<Value>, otherwise: FailureCode) =>
       answer.catch((error) => {
-        throw connectionFailure(error, site, otherwise);
+        throw isOtherSite && needsNewKey(error) ? otherSite() : connectionFailure(error, site, otherwise);
       });
     const isKnown = site === boundSite || site === DRELO_ORIGIN;
     const profile = await atSite(client.json(PROFILE), isKnown ? 'siteBusy' : 'siteWithoutCanvas');
     if (!Number.isSafeInteger(profile.id)) throw new Failure('dreloWithoutProfile');
-    if (boundAccount && boundAccount !== String(profile.id)) {
+    const isOtherAccount = boundAccount && boundAccount !== String(profile.id);
+    if (isOtherAccount && !isOtherSite) {
       throw new Failure('otherDreloAccount', {
         message:
           'These course materials belong to a different Drelo account. Reconnect the original account to keep its sources separate.',
       });
     }
     const enrolments = await atSite(listEnrolments(client), 'siteWithoutCourses');
+    // One site may have several addresses, and may move.
+    if (isOtherSite && (isOtherAccount || !areKnown(this.store, enrolments))) throw otherSite();
     if (remember) await abortable(this.#token.prepareSave(), this.#lifetime.signal);
     try {
       this.#database.durably(() => {
