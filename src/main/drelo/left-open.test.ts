@@ -45,15 +45,15 @@ function hideFurther(lms: Student['outside']['lms'], course: LmsCourse): void {
     unlistedFiles.push(Object.assign(file, opensThrough && { opensThrough }));
     return file;
   };
-  const frame = ({ id }: LmsRecord) =>
-    `<iframe src="/courses/${record.id}/files/${id}?embedded=true"></iframe>`;
+  const frame = ({ id }: LmsRecord, more = '') =>
+    `<iframe src="/courses/${record.id}/files/${id}?embedded=true${more}"></iframe>`;
   const link = (page: string) => `<a href="${DRELO_ORIGIN}/courses/${record.id}/pages/${page}#top">Go on</a>`;
   const addPage = (url: string, body: string) =>
     unlistedPages.push({ page_id: record.id * 100 + unlistedPages.length, url, title: `On ${url}`, body });
 
   welcome.body += link('week-1') + link('not-published-yet');
   addPage('week-1', frame(add('Week 1.txt')) + link('week-2') + link('welcome'));
-  addPage('week-2', frame(add('Week 2.txt')) + link('week-1'));
+  addPage('week-2', frame(add('Week 2.txt', 'wiki_page_7'), '&amp;location=wiki_page_7') + link('week-1'));
   addPage('told', frame(add('Told.txt')));
   notice.attachments = [add('Carried.txt', `discussion_topic_${notice.id}`)];
   shown.message += frame(add('Shown.txt', `discussion_topic_${shown.id}`)) + link('told');

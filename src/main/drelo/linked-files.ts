@@ -93,7 +93,7 @@ export class LinkedFiles {
   async #read(id: string) {
     const { store, client, course, records } = this.#parts;
     try {
-      return await readFile(client, store, course, id, this.deadLinks.has(id));
+      return await readFile(client, store, course, id, this.deadLinks.has(id), records.locations.get(id));
     } catch (error) {
       // Only a 404 means that it is gone. After any other error it stays known, and a later pass asks again.
       if (!hasStatus(error, [404])) records.keep(this.#sourceId(id));

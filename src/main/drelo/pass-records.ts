@@ -4,7 +4,7 @@ import type { Attempts } from './attempts.ts';
 import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
 import type { CourseFiles } from './materials/index.ts';
 import {
-  attachedFileIds,
+  attachedFiles,
   bodyOf,
   firstText,
   linkedPages,
@@ -45,6 +45,8 @@ type Announced = (source: DreloSource, publishedAt: string) => void;
 export class PassRecords {
   /** The files that a text or a module leads to, or that an earlier pass has found. */
   readonly linkedFileIds = new Set<string>();
+  /** By a file's id: from where the site lets it be opened, as a link says. */
+  readonly locations = new Map<string, string>();
   /** The files that a text shows as pictures. */
   readonly picturedFileIds = new Set<string>();
   /** The pages that a text leads to, by their names in the address. */
@@ -89,7 +91,10 @@ export class PassRecords {
   }
 
   noteText(item: RemoteRecord): void {
-    for (const id of attachedFileIds(item, this.#site)) this.linkedFileIds.add(id);
+    for (const { id, location } of attachedFiles(item, this.#site)) {
+      this.linkedFileIds.add(id);
+      if (location) this.locations.set(id, location);
+    }
     for (const id of picturedFileIds(item, this.#site)) this.picturedFileIds.add(id);
     for (const name of linkedPages(item, this.#site, this.#course)) this.linkedPages.add(name);
   }

@@ -59,7 +59,7 @@ export type RemoteFile = RemoteRecord & { id: string };
 /**
  * A file, or the one that has replaced it. Canvas names that one only to who asks for the chain of a course, and
  * then denies the files of other courses and groups. Some files it opens only to who comes from a text that links to
- * them.
+ * them; `named` is where a link itself says so.
  */
 export async function readFile(
   client: DreloClient,
@@ -67,6 +67,7 @@ export async function readFile(
   course: DreloCourse,
   id: string,
   wasRefused = false,
+  named = '',
 ): Promise<RemoteFile> {
   const address = `/api/v1/files/${id}`;
   // An id above 2^53 has lost its last digits on the way.
@@ -90,7 +91,7 @@ export async function readFile(
       const chain = `replacement_chain_context_type=course&replacement_chain_context_id=${course.remoteId}`;
       return asAsked(await client.json(`${address}?${chain}`));
     }
-    for (const location of new Set(['', ...locationsOf(store.sources(course.id), id, client.names)])) {
+    for (const location of new Set(['', named, ...locationsOf(store.sources(course.id), id, client.names)])) {
       if (location === first) continue;
       const file = await openFrom(location).catch((other) => {
         if (!hasStatus(other, CLOSED)) throw other;

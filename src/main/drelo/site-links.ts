@@ -1,7 +1,7 @@
 // Where the links of a text lead to on the site itself. A blog may have addresses that look the same.
 
 /** Ids, as a text may hold one that is too large for a number. */
-interface FileLink {
+export interface FileLink {
   id: string;
   /** The text from which the site lets the file be opened, where the site has written it into the link. */
   location: string | undefined;

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { RemoteRecord } from './client.ts';
 import { semesterOf } from './enrolments.ts';
-import { attachedFileIds, type SourceKind, sourceOf } from './source.ts';
+import { attachedFiles, type SourceKind, sourceOf } from './source.ts';
 
 const origin = 'https://lms.example';
 const course = { id: 'c', remoteId: 7, title: '', term: '', selected: true, lastSyncedAt: null, error: null };
@@ -65,7 +65,7 @@ test.each([
 ])('the address %s leads to the file %s', (address, id) => {
   const site = { origin, names: new Set(['files-of-lms.example']) };
   const attached = (body: string) =>
-    attachedFileIds({ body, html_url: 'http://proxied.example/courses/7/pages/a' }, site);
+    attachedFiles({ body, html_url: 'http://proxied.example/courses/7/pages/a' }, site).map(({ id }) => id);
   for (const body of [`<a href="${address}">Notes`, `<iframe src='${address}'>`, `<a href=${address}>Notes`])
     expect(attached(`https://other.example/ ${body}`)).toEqual(id ? [id] : []);
   expect(attached(`<img src="${address}">`)).toEqual([]);

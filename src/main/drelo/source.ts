@@ -2,7 +2,7 @@ import type { AssignmentSubmission, DreloCourse, DreloSource } from '#contracts/
 import { toStored } from '#contracts/failures';
 import type { RemoteRecord } from './client.ts';
 import { plainText } from './plain-text.ts';
-import { fileLinksIn, hostOf, pageLinksIn, type SiteNames } from './site-links.ts';
+import { type FileLink, fileLinksIn, hostOf, pageLinksIn, type SiteNames } from './site-links.ts';
 
 export type SourceKind = DreloSource['kind'];
 
@@ -131,11 +131,13 @@ const namesOf = ({ origin, names = new Set() }: Site, item: RemoteRecord): SiteN
   new Set([...names, hostOf(origin), hostOf(firstText(item.html_url, origin))]);
 
 /** The files that an item links to or carries. A picture is part of the text, and no file to study. */
-export function attachedFileIds(item: RemoteRecord, site: Site): string[] {
+export function attachedFiles(item: RemoteRecord, site: Site): FileLink[] {
   const links = fileLinksIn(firstText(bodyOf(item)).replace(images, ''), namesOf(site, item));
   const carried = recordsOf(item.attachments).filter(({ id }) => typeof id === 'number');
-  return [...links, ...carried].map(({ id }) => String(id));
+  return [...links, ...carried.map(({ id }) => ({ id: String(id), location: undefined }))];
 }
+
+const attachedFileIds = (item: RemoteRecord, site: Site) => attachedFiles(item, site).map(({ id }) => id);
 
 /** The files that it shows as pictures. */
 export const picturedFileIds = (item: RemoteRecord, site: Site): string[] =>
