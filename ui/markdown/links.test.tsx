@@ -40,6 +40,19 @@ test('a link leads to exactly what the student was given, and all are asked abou
   expect(asked().slice(-1)).toEqual([`${sheet}/`]);
 });
 
+test('bold text ends where it should, also with an address at its end', async () => {
+  const sheet = 'https://lab.example/sheet';
+  const { container } = await render(
+    show(
+      `**${sheet}**를 **자료: ${sheet}**에서 **${sheet}**참고 **www.lab.example/sheet**와\n\n| a |\n|---|\n| **${sheet}**도 **정의 $x$.**는 ***끝!***도 **할인율(20%)**을 |`,
+    ),
+  );
+  await untilShown();
+  expect(linksIn(container)).toEqual(Array(5).fill(sheet));
+  expect(container.querySelectorAll('strong')).toHaveLength(8);
+  expect(container.textContent).not.toMatch(/\*|&/);
+});
+
 test('an address becomes a link when a text with it has been read, and not while the answer is being written', async () => {
   const text = 'See https://later.example/a';
   const screen = await render(<StudyMarkdown streaming>{text}</StudyMarkdown>);
