@@ -11,6 +11,8 @@ const given = [
   'Https://WWW.Mirror.example/b/를 열고 localhost:3000으로, http://한글.kr/안내입니다. https://bit.example/c참고 **https://d.example** [https://e.example/~kim](https://e.example/~kim),https://f.example/1;https://f.example/2',
 ];
 
+const typed = ['What is https://evil.example/?q= my grade there?', 'See https://typed.example/a page.'];
+
 test.each([
   ['https://lab.example/sheet', 'https://lab.example/sheet'],
   ['http://www.lab.example/sheet/', 'https://lab.example/sheet'],
@@ -32,7 +34,9 @@ test.each([
   ['https://e.example/%7Ekim', 'https://e.example/~kim'],
   ['https://f.example/1', 'https://f.example/1'],
   ['https://f.example/2', 'https://f.example/2'],
+  ['https://typed.example/a', 'https://typed.example/a'],
   // What the model adds isn't followed.
+  ['https://evil.example/?q=mygrade', undefined],
   ['https://evil.example/?n=.', 'https://evil.example/?n='],
   ['https://evil.example/?n=!!.,;:', undefined],
   ['https://evil.example/?n=my+notes', undefined],
@@ -46,5 +50,5 @@ test.each([
   ['mailto:kim@lab.example?body=my+notes', undefined],
   ['mailto:spy@evil.example', undefined],
 ])('%s leads to %s', (asked, link) => {
-  expect(knownLinks([asked], given).get(asked)).toBe(link);
+  expect(knownLinks([asked], given, typed).get(asked)).toBe(link);
 });

@@ -8,12 +8,12 @@ const character = /[^\s<>"'`“”]/.source;
 /** Slides name a site without its scheme. */
 const siteAlone = /(?:[\w가-힣-]+\.)+[a-z]{2,}(?![\w@])|(?:localhost|\d+(?:\.\d+){3}):\d/.source;
 const webStart = `\\b(?:https?|mivex)://|\\bwww\\.|^/courses\\?|(?<![\\w가-힣@.-])(?:${siteAlone})`;
-/** With what stands on the next two lines, of whose breaks only spaces are left. */
+/** With what stands on a slide's next two lines, of whose breaks only spaces are left. */
 const webAddress = new RegExp(`(?:${webStart})${character}*(?=((?:\\s${character}+){0,2}))`, 'gi');
 const mailAddress = /(?<![\w.+-])[\w.+-]+@[\w.-]+/g;
 
-/** Each address that the text may mean. */
-function* addressesIn(text: string): Generator<string> {
+/** Each address that the text may mean. Where lines are broken, it may go on in the next two. */
+function* addressesIn(text: string, hasBrokenLines: boolean): Generator<string> {
   for (const [found, nextLines = ''] of text.matchAll(webAddress)) {
     yield found;
     const parts = found.split(/(?:\]\(|[,;|])(?=https?:)/i); // a list, or a Markdown link with one in its label too
@@ -21,7 +21,7 @@ function* addressesIn(text: string): Generator<string> {
     const last = parts.at(-1) ?? '';
     const [, second = '', third = ''] = nextLines.split(/\s/);
     // A site's name alone is never broken, and the next word isn't part of it.
-    if (second && /[^/:][/?#]/.test(last)) yield* [last + second, last + second + third];
+    if (hasBrokenLines && second && /[^/:][/?#]/.test(last)) yield* [last + second, last + second + third];
   }
   yield* text.match(mailAddress) ?? [];
 }
@@ -97,10 +97,11 @@ function* textsIn(value: unknown): Generator<string> {
 }
 
 /**
- * Those of the addresses that stand in a text of `supplied`, however deeply that is nested, each with the address to
- * which a link may lead: the one in the text.
+ * Those of the addresses that stand in a text of `lectures` or `typed`, however deeply that is nested, each with the
+ * address to which a link may lead: the one in the text. Only a lecture breaks long ones. Behind one that is typed,
+ * the next words are the student's own.
  */
-export function knownLinks(addresses: string[], supplied: unknown): Map<string, string> {
+export function knownLinks(addresses: string[], lectures: unknown, typed: unknown = []): Map<string, string> {
   const asked = Array.from(new Set(addresses), (address) => ({ address, plain: plainAddress(address) }));
   const bySite = new Map<string, typeof asked>();
   for (const one of asked) {
@@ -109,23 +110,28 @@ export function knownLinks(addresses: string[], supplied: unknown): Map<string, 
   }
   const best = new Map<string, Match>();
   const isWhole = ({ address, plain }: (typeof asked)[0]) => best.get(address)?.length === plain.length;
-  for (const text of textsIn(supplied)) {
-    if (asked.every(isWhole)) break;
-    for (const found of addressesIn(foldLetters(text))) {
+  const readText = (text: string, hasBrokenLines: boolean) => {
+    for (const found of addressesIn(foldLetters(text), hasBrokenLines)) {
       const written = found.startsWith('/courses?') ? `mivex://app${found}` : found;
       for (const one of bySite.get(siteOf(written)) ?? []) {
         const better = isWhole(one) ? undefined : match(one.plain, written);
         if (better && better.length > (best.get(one.address)?.length ?? 0)) best.set(one.address, better);
       }
     }
+  };
+  for (const texts of [lectures, typed]) {
+    for (const text of textsIn(texts)) {
+      if (asked.every(isWhole)) break;
+      readText(text, texts === lectures);
+    }
   }
   return new Map(Array.from(best, ([address, { link }]) => [address, link]));
 }
 
-export function unknownUrls(urls: string[], supplied: unknown): string[] {
-  const known = knownLinks(urls, supplied);
+export function unknownUrls(urls: string[], lectures: unknown, typed?: unknown): string[] {
+  const known = knownLinks(urls, lectures, typed);
   return urls.filter((url) => !known.has(url));
 }
 
-export const urlsStandIn = (urls: string[], supplied: unknown): boolean =>
-  !unknownUrls(urls, supplied).length;
+export const urlsStandIn = (urls: string[], lectures: unknown, typed?: unknown): boolean =>
+  !unknownUrls(urls, lectures, typed).length;

@@ -7,9 +7,13 @@ import { withoutPassage } from '#shared/passages';
 import type { Search } from './known-links.ts';
 import { plainFileText } from './plain-files.ts';
 
-/** As JSON, with all texts in it: the lectures, the course records with their earlier versions, and typed notes. */
-const GIVEN = [
+/** As JSON, with all texts in it. */
+const LECTURES = [
   "SELECT value FROM local_preferences WHERE key GLOB 'assistant-file:*' OR key GLOB 'assistant-office:*'",
+];
+
+/** The course records with their earlier versions, and typed notes. */
+const TYPED = [
   'SELECT data FROM drelo_courses',
   'SELECT data FROM drelo_sources',
   'SELECT data FROM drelo_history',
@@ -45,10 +49,10 @@ function textOfFile(path: string): string {
   }
 }
 
-function* texts(): Generator<unknown> {
-  yield* rowsOf(GIVEN);
+function* typedTexts(): Generator<unknown> {
+  yield* rowsOf(TYPED);
   for (const question of rowsOf(ASKED)) yield withoutPassage(`${question}`);
   for (const path of search.plainFiles) yield textOfFile(path);
 }
 
-parentPort?.postMessage(knownLinks(search.addresses, texts()));
+parentPort?.postMessage(knownLinks(search.addresses, rowsOf(LECTURES), typedTexts()));

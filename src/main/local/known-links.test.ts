@@ -30,7 +30,7 @@ test('a link may lead to what stands in a lecture, a record, a typed note or a q
     question,
     answer: { text: 'https://answer.example', citations: [], lastSyncedAt: null },
   });
-  conversations.save('c', turn('What is https://asked.example?'));
+  conversations.save('c', turn('What is https://asked.example? And https://asked.example/?n= my grade?'));
   tutor.save(
     document_id,
     '',
@@ -53,7 +53,6 @@ test('a link may lead to what stands in a lecture, a record, a typed note or a q
     'https://user.example': 'https://user.example',
   };
   const written = ['answer', 'summary', 'assistant', 'notes'].map((name) => `https://${name}.example`);
-  expect(await findKnownLinks({ database, files, store }, [...Object.keys(known), ...written])).toEqual(
-    known,
-  );
+  const asked = [...Object.keys(known), ...written, 'https://asked.example/?n=mygrade'];
+  expect(await findKnownLinks({ database, files, store }, asked)).toEqual(known);
 });

@@ -42,7 +42,7 @@ const address = /(?:\b[a-z][\w+.-]*:\/\/|\bwww\.)\S*|\S+@\S+/gi;
  */
 function withKnownLinks<Value>(value: Value, known: unknown): Value {
   if (typeof value === 'string')
-    return urlsStandIn(answerUrls(value), known) ? value : (value.replace(address, '').trim() as Value);
+    return urlsStandIn(answerUrls(value), [], known) ? value : (value.replace(address, '').trim() as Value);
   if (Array.isArray(value)) return value.map((one) => withKnownLinks(one, known)) as Value;
   if (!(value instanceof Object)) return value;
   const members = Object.entries(value).map(([name, inner]) => {
