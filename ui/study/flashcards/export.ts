@@ -9,16 +9,29 @@ export type ExportFormat = 'anki' | 'csv';
 
 const linesOf = (lines: string[]) => lines.map((line) => `${line}\n`).join('');
 
+/** The label of a link in a formula. */
+const withoutLinks = (formula: string) =>
+  formula.replace(/(?<!\\)\\href\s*\{[^{}]*\}/g, '').replace(/(?<!\\)\\url(?![A-Za-z])/g, '\\text');
+
+/**
+ * A lecture can have the model write what leads away or loads something once Anki reads it, wherever on a card that
+ * stands: TeX commands, and marks such as `[sound:…]`. With a sign between that nobody sees, they are text.
+ */
+const ankiCommand =
+  /\\(?=(?:href|url|style|mmlToken|bbox)(?![A-Za-z]))|\[(?=\/?(?:sound:|anki:|latex\]|\${1,2}\]))/gi;
+
 /** Anki reads formulas between \( and \) or \[ and \]. Prices stay as they are. */
+function ankiFormula(formula: string): string {
+  if (formula.startsWith('$$')) return `\\[${formula.slice(2, -2).trim()}\\]`;
+  return formula.startsWith('$') ? `\\(${formula.slice(1, -1).trim()}\\)` : formula;
+}
+
 function withAnkiMath(text: string): string {
   let converted = '';
   let done = 0;
   for (const { kind, start, end } of findSpans(text)) {
-    if (kind !== 'math' || text[start] !== '$') continue;
-    const formula = text.startsWith('$$', start)
-      ? `\\[${text.slice(start + 2, end - 2).trim()}\\]`
-      : `\\(${text.slice(start + 1, end - 1).trim()}\\)`;
-    converted += text.slice(done, start) + formula;
+    if (kind !== 'math') continue;
+    converted += text.slice(done, start) + withoutLinks(ankiFormula(text.slice(start, end)));
     done = end;
   }
   return converted + text.slice(done);
@@ -41,6 +54,7 @@ export function ankiFieldHtml(text: string): string {
       .replaceAll('\t', ' ')
       .replace(/```[\s\S]*?```/g, (code) => code.replace(/^ +/gm, (indent) => '&nbsp;'.repeat(indent.length)))
       .replaceAll('\n', '<br>')
+      .replace(ankiCommand, '$&&#8288;')
   );
 }
 

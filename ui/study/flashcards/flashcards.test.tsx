@@ -60,6 +60,18 @@ test.each([
     '`a**2 + b**2` is <strong>`x`</strong><br>```<br>if x:<br>&nbsp;&nbsp;y<br>```',
   ],
   ['#include, `$a$` and ``$`$``', '&#35;include, `$a$` and ``$`$``'],
+  [
+    '\\(x = \\href{https://e.x/?n=a}{Open}\\), $\\url{https://e.x}$',
+    '\\(x = {Open}\\), \\(\\text{https://e.x}\\)',
+  ],
+  [
+    '`\\(\\href{https://e.x}{a}\\)` $\\hr\\href{}ef{https://e.x}{a}$ $\\\\\\href{https://e.x}{a}$',
+    '`\\(\\&#8288;href{https://e.x}{a}\\)` \\(\\&#8288;href{https://e.x}{a}\\) \\(\\\\\\&#8288;href{https://e.x}{a}\\)',
+  ],
+  [
+    '[sound:https://e.x/a] [latex]a[/latex] [Sound](a) $\\style{background:url(https://e.x)}{a}$',
+    '[&#8288;sound:https://e.x/a] [&#8288;latex]a[&#8288;/latex] [Sound](a) \\(\\&#8288;style{background:url(https://e.x)}{a}\\)',
+  ],
 ])('for Anki, %j becomes %j', (text, field) => {
   expect(ankiFieldHtml(text)).toBe(field);
 });
