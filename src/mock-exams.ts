@@ -95,6 +95,8 @@ export interface MockExamRunView {
   durationMinutes: number | null;
   startedAt: string;
   expiresAt: string | null;
+  /** In milliseconds, when this was sent: the clock may have been set since the start. */
+  timeLeft: number | null;
   submittedAt: string | null;
   correctCount: number | null;
   /** Leaves out the written questions, and blanks that need judgement, until the model has graded them. */

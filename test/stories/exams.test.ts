@@ -141,7 +141,8 @@ test('no answer is lost: not by closing, a crash, a failing disk, or the end of 
   await written.first().fill('시간이 끝나');
   const keyboard = await page.context().newCDPSession(page);
   await keyboard.send('Input.imeSetComposition', { text: '도', selectionStart: 1, selectionEnd: 1 });
-  await page.clock.setFixedTime(Date.now() + 30 * 60_000);
+  await page.clock.install();
+  await page.clock.fastForward(60 * 60_000);
   await page.getByText('Written answers were graded by AI.').waitFor();
   await page.getByText('시간이 끝나도').waitFor();
   expect(await page.getByRole('alert').allTextContents()).toEqual([]);

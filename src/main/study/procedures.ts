@@ -6,6 +6,7 @@ import { QuestionTypeSchema } from '#core/schemas/questions';
 import { gradeMockExamAnswer } from '#shared/grading';
 import { checked } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
+import { timeLeft } from './exams/time-left.ts';
 
 /** A run that ends by its timer submits a moment after its time is up. */
 const GRACE_MS = 5000;
@@ -69,7 +70,7 @@ export function submitMockExamRun(
     if (!run || run.status === 'submitted') return run;
 
     const questions = questionsOf(database, run.mock_exam_id);
-    const isInTime = !run.expires_at || now.getTime() <= Date.parse(run.expires_at) + GRACE_MS;
+    const isInTime = (timeLeft(run, now) ?? 0) >= -GRACE_MS;
     for (const { id } of questions) {
       const response = responses[id];
       if (isInTime && response !== undefined) storeAnswer(database, runId, id, response);

@@ -90,8 +90,8 @@ export function MockExamAttempt({
         </div>
         <div className={styles.clock}>
           <Clock />
-          {run.timed && run.expiresAt ? (
-            <ExamCountdown expiresAt={run.expiresAt} onExpire={sheet.timeUp} />
+          {run.timed && run.timeLeft !== null ? (
+            <ExamCountdown run={run} onExpire={sheet.timeUp} onGap={visit.load} />
           ) : (
             m.mock_exam_untimed()
           )}

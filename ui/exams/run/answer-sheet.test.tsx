@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
 import type { MockExamRunView } from '#contracts/mock-exams';
 import { toast } from '../../kit/toast.tsx';
 import { AnswerSheet } from './answer-sheet.ts';
-import { formatCountdown } from './ExamCountdown.tsx';
+import { ExamCountdown, formatCountdown } from './ExamCountdown.tsx';
 
 /** A host that answers each request only when the test says so. */
 function openSheet() {
@@ -73,3 +75,18 @@ test('after a failed submission the answers are still unsaved, and closing fails
 test('the clock rounds up, and shows hours only when there are any', () => {
   expect([3_600_000, 59_001, 605_000, -5].map(formatCountdown)).toEqual(['1:00:00', '1:00', '10:05', '0:00']);
 });
+
+test.each([9, -9])(
+  'the countdown goes on when the clock is set %i hours on, and asks the host once',
+  async (hours) => {
+    const [onExpire, onGap] = [vi.fn(), vi.fn()];
+    vi.useFakeTimers({ toFake: ['Date', 'performance', 'setTimeout', 'clearTimeout'] });
+    onTestFinished(() => void vi.useRealTimers());
+    await render(<ExamCountdown run={{ timeLeft: 1_800_000 }} onExpire={onExpire} onGap={onGap} />);
+    vi.setSystemTime(Date.now() + hours * 3_600_000);
+    await vi.advanceTimersByTimeAsync(600_000);
+    vi.useRealTimers();
+    await expect.element(page.getByRole('timer')).toHaveTextContent('20:00');
+    expect([onExpire, onGap].map((call) => call.mock.calls.length)).toEqual([0, 1]);
+  },
+);

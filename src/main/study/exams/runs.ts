@@ -9,6 +9,7 @@ import { gradeWrittenAnswers } from '../practice/model-calls.ts';
 import { storeAnswer, storeWrittenGrades, submitMockExamRun, ungradedAnswersOf } from '../procedures.ts';
 import { reportFailure } from '../replies.ts';
 import { recordLlmUsage } from '../usage.ts';
+import { timeLeft } from './time-left.ts';
 import { latestRunOf, runView } from './views.ts';
 
 export function startMockExam(
@@ -37,6 +38,12 @@ export function startMockExam(
   }
 }
 
+/** After a restart only the clock tells the end. If it was set since the start, that is another time by now. */
+function keepEnd(database: StudyParts['database'], run: Row<'mock_exam_runs'>, end: number) {
+  if (Math.abs(Date.parse(run.expires_at ?? '') - end) < 60_000) return;
+  database.update('mock_exam_runs', run.id, { expires_at: new Date(end).toISOString() });
+}
+
 export function saveMockExamAnswer(
   { database }: StudyParts,
   { runId, questionId, response }: ServiceData<'lib/mock-exams:saveMockExamAnswer'>,
@@ -45,13 +52,13 @@ export function saveMockExamAnswer(
   try {
     const run = database.find('mock_exam_runs', runId);
     if (run?.status !== 'in_progress') return { error: m.mock_exam_err_inactive() };
-    if (run.expires_at && new Date(run.expires_at) <= now) {
-      return { error: m.mock_exam_err_time_up(), expired: true };
-    }
+    const left = timeLeft(run, now);
+    if (left !== null && left <= 0) return { error: m.mock_exam_err_time_up(), expired: true };
     if (database.find('mock_exam_questions', questionId)?.mock_exam_id !== run.mock_exam_id) {
       return { error: m.mock_exam_err_question_not_found() };
     }
     storeAnswer(database, runId, questionId, response);
+    if (left !== null) keepEnd(database, run, now.getTime() + left);
     return { ok: true };
   } catch (error) {
     return { error: reportFailure(error, m.mock_exam_err_save_answer()) };
