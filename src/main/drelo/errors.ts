@@ -73,6 +73,16 @@ export function connectionFailure(error: unknown, site: string, otherwise: Failu
   return answersOfOthers.includes(error.code) ? failure(otherwise) : error;
 }
 
+/** What is said to be tried again by a sync, which brings neither a large file nor one that the student has deleted. */
+const leftToSync: FailureCode[] = ['dreloBusy', 'dreloServiced', 'dreloUnreadable', 'materialIsPage'];
+
+/** For a download that the student has asked for: trying again is up to them. */
+export function downloadFailure(error: unknown, site: string): unknown {
+  if (!(error instanceof Failure) || needsNewKey(error)) return error;
+  if (error.code === 'dreloUnreachable') return new Failure('noConnection');
+  return leftToSync.includes(error.code) ? new Failure('siteBusy', { detail: new URL(site).host }) : error;
+}
+
 /** What a record keeps of a failure. */
 export function describe(error: unknown): StoredFailure {
   const code = codeOf(error);

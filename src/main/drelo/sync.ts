@@ -25,7 +25,7 @@ import {
   selectCourses,
   unselectRemovedCourses,
 } from './enrolments.ts';
-import { connectionFailure, describe, needsNewKey, shownHost } from './errors.ts';
+import { connectionFailure, describe, downloadFailure, needsNewKey, shownHost } from './errors.ts';
 import {
   type ConversionRequest,
   CourseFiles,
@@ -153,7 +153,10 @@ export class DreloSync {
   download(request: DownloadRequest): Promise<DreloSnapshot> {
     return this.#configure(async () => {
       const { signal } = this.#lifetime;
-      await this.#files.download(request, { client: await this.#client(signal, true), signal });
+      const client = await this.#client(signal, true);
+      await this.#files.download(request, { client, signal }).catch((error) => {
+        throw downloadFailure(error, client.origin);
+      });
     });
   }
 

@@ -344,6 +344,17 @@ test('a large file waits, and comes only at the size that the student has agreed
   expect(student.storedFiles()).toHaveLength(2);
 });
 
+test.each([
+  ['without internet', brokenOff, 'Check your internet connection'],
+  ['from a busy site', () => new Response('<p>Maintenance</p>'), 'Try again in a few minutes.'],
+])('a download %s leaves the next try to the student', async (_, answer, words) => {
+  await using student = await openCourse();
+  student.upload('Data.zip', new Uint8Array(21 * MIB));
+  await student.pass();
+  student.outside.answerNext('/api/v1/files/', answer);
+  await expect(student.download('Data.zip')).rejects.toThrow(words);
+});
+
 test('a download with an expired key asks for a new one', async () => {
   await using student = await openCourse();
   student.upload('Data.zip', new Uint8Array(21 * MIB));
