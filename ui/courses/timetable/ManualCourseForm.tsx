@@ -58,6 +58,7 @@ function MeetingRow({ row, onChange, onRemove }: MeetingRowProps) {
         aria-label={m.timetable_end_time()}
         aria-invalid={problem !== undefined && isTime(row.startsAt)}
         value={row.endsAt}
+        start={isTime(row.startsAt) ? row.startsAt : undefined}
         onValueChange={(endsAt) => onChange({ endsAt })}
       />
       {onRemove && (

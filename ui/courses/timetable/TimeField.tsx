@@ -7,17 +7,19 @@ interface TimeFieldProps {
   'aria-invalid'?: boolean;
   /** HH:MM, or the student's words where they are no time. */
   value: string;
+  /** For the end of a class. */
+  start?: string;
   onValueChange: (time: string) => void;
 }
 
 /** The browser's own writes AM and PM in the system's language. */
-export function TimeField({ value, onValueChange, ...label }: TimeFieldProps) {
+export function TimeField({ value, start, onValueChange, ...label }: TimeFieldProps) {
   const [typed, setTyped] = useState<string>();
   function type(words: string) {
     setTyped(words);
     if (/^\d\d:\d\d$/.test(words)) accept(words);
   }
-  const accept = (words: string) => onValueChange(readTime(words) ?? words);
+  const accept = (words: string) => onValueChange(readTime(words, start) ?? words);
   function finish() {
     if (typed) accept(typed);
     setTyped(undefined);

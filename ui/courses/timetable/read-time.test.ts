@@ -25,3 +25,16 @@ test.each([
     ways.map((words) => [words, time]),
   );
 });
+
+test.each([
+  ['0:30', '2:00', '00:30–02:00'],
+  ['7 PM', '8', '19:00–20:00'],
+  ['오후 8시', '10:15', '20:00–22:15'],
+  ['11', '12:15', '11:00–12:15'],
+  ['10:30', '1', '10:30–13:00'],
+  ['1', '2:15', '13:00–14:15'],
+  ['9', '8:30', '09:00–08:30'], // refused, as what was meant can't be known
+])('a class from %s to %s is at %s', (from, to, time) => {
+  const start = readTime(from);
+  expect(`${start}–${readTime(to, start)}`).toBe(time);
+});
