@@ -49,10 +49,18 @@ function textOfFile(path: string): string {
   }
 }
 
+/** Without the student's prints of what a model wrote. */
+function* lectures(): Generator<unknown> {
+  for (const lecture of rowsOf(LECTURES)) {
+    const isPrint = lecture instanceof Object && 'isStudyPdf' in lecture && lecture.isStudyPdf;
+    if (!isPrint) yield lecture;
+  }
+}
+
 function* typedTexts(): Generator<unknown> {
   yield* rowsOf(TYPED);
   for (const question of rowsOf(ASKED)) yield withoutPassage(`${question}`);
   for (const path of search.plainFiles) yield textOfFile(path);
 }
 
-parentPort?.postMessage(knownLinks(search.addresses, rowsOf(LECTURES), typedTexts()));
+parentPort?.postMessage(knownLinks(search.addresses, lectures(), typedTexts()));

@@ -34,6 +34,21 @@ const fontsReady = `{
   Promise.race([loaded.then(() => document.fonts.ready), late]).then(() => true);
 }`;
 
+/**
+ * Behind the first line, a PDF has four bytes of no meaning, which say that it isn't text. Ours are these, so that a
+ * print is known when it comes back as a lecture: a model wrote it.
+ */
+const ownBytes = 'Íéöå';
+const firstLines = /^(%PDF-\d\.\d\n%)([\x80-\xff]{4})\n/;
+
+const firstLinesOf = (pdf: Uint8Array) =>
+  firstLines.exec(Buffer.from(pdf.subarray(0, 20)).toString('latin1'));
+
+export async function isStudyPdf(file: Blob): Promise<boolean> {
+  const start = await file.slice(0, 20).arrayBuffer();
+  return firstLinesOf(new Uint8Array(start))?.[2] === ownBytes;
+}
+
 /** Prints the posted page. It holds what a model wrote, so it gets the app's styles and fonts and nothing else. */
 export async function printStudyPdf(
   request: Request,
@@ -50,5 +65,7 @@ export async function printStudyPdf(
     await page.evaluate(fontsReady);
     return page.print({ landscape: orientation === 'landscape', footer });
   });
+  const before = firstLinesOf(pdf)?.[1];
+  if (before) pdf.set(Buffer.from(ownBytes, 'latin1'), before.length);
   return new Response(pdf, { headers: { 'content-type': 'application/pdf', 'cache-control': 'no-store' } });
 }
