@@ -4,7 +4,8 @@
 import { koreanEnding } from '#core/korean-ending';
 import { foldLetters } from './search.ts';
 
-const character = /[^\s<>"'`“”]/.source;
+/** An apostrophe too, as in "Dijkstra's_algorithm", but no closing quote. */
+const character = /(?:[^\s<>"'`“”]|'(?=\w))/.source;
 /** Slides name a site without its scheme. */
 const siteAlone = /(?:[\w가-힣-]+\.)+[a-z]{2,}(?![\w@])|(?:localhost|\d+(?:\.\d+){3}):\d/.source;
 const webStart = `\\b(?:https?|mivex)://|\\bwww\\.|^/courses\\?|(?<![\\w가-힣@.-])(?:${siteAlone})`;
@@ -46,23 +47,34 @@ function readLetters(encoded: string): string {
   }
 }
 
+/** Letters beyond ASCII, and signs that mean the same in either form: an encoded "/" or "&" belongs to a name. */
+const encoded = /(?:%[89a-f][\da-f])+|%(?:2[147-9ac]|3a|40|7e)/gi;
+
 /** From the site's name on, and the same for each usual way to write it. An encoded "a" stays: it could carry a word. */
 const plainAddress = (address: string) =>
   address
     .slice(startOf(address).length)
     .replace(/^[^/?#]+/, (site) => site.toLowerCase().replace(/[^.@]*\P{ASCII}[^.@]*(?=\.)/gu, asciiName))
-    .replace(/(?:%[89a-f][\da-f])+|%7e/gi, readLetters);
+    .replace(encoded, readLetters)
+    .replace(/%[\da-f]{2}/gi, (sign) => sign.toUpperCase())
+    .replace(/’(?=\w)/g, "'")
+    .replace(/[˜∼]/g, '~'); // as TeX prints it
 
 /** As in "(see lab.example).", "**lab.example**," or "lab.example...". A longer run could carry a word. */
 const signs = /[.,;:!?…。、]?[)\]}*_~|’」』》]{0,4}[.,;:!?…。、]{0,3}/.source;
 /** What a sentence puts right behind an address. Behind a bracket, Korean goes on without a space. */
-const sentenceEnd = new RegExp(`/?${signs}(?:(?:${koreanEnding}${signs})?$|(?<=\\))[가-힣])`, 'y');
+const sentenceEnd = new RegExp(`/?${signs}(?:(?:(?:${koreanEnding}|'s)${signs})?$|(?<=\\))[가-힣])`, 'y');
 /** In a text, an address may end wherever Korean begins. */
 const koreanStart = new RegExp(`/?${signs}(?<![가-힣])[가-힣]`, 'y');
 
 function stands(pattern: RegExp, address: string, at: number): boolean {
   pattern.lastIndex = at;
   return pattern.test(address);
+}
+
+interface Asked {
+  address: string;
+  plain: string;
 }
 
 interface Match {
@@ -72,20 +84,23 @@ interface Match {
   link: string;
 }
 
-function match(asked: string, written: string): Match | undefined {
+function match({ address, plain: asked }: Asked, written: string): Match | undefined {
   const given = plainAddress(written);
   let end = 0;
   while (end < given.length && given[end] === asked[end]) end++;
   const isGiven = stands(sentenceEnd, given, end) || stands(koreanStart, given, end);
   if (!end || !isGiven || !stands(sentenceEnd, asked, end)) return undefined;
   const link = given.slice(0, given[end] === '/' ? end + 1 : end);
-  return { length: end, link: schemeFor(startOf(written), link) + link };
+  return { length: end, link: schemeFor(startOf(written), link, address) + link };
 }
 
-function schemeFor(start: string, address: string): string {
+function schemeFor(start: string, address: string, asked: string): string {
   if (start.includes(':') || address.startsWith('mivex:')) return start.toLowerCase();
   if (/^[^/?#]+@/.test(address)) return 'mailto:';
-  return (/^(?:localhost|[\d.]+):/.test(address) ? 'http://' : 'https://') + start.toLowerCase();
+  // Behind a port is often a server of one's own, and only who asked may know how it speaks.
+  const isPlain =
+    /^(?:localhost|[\d.]+):/.test(address) || (/^[^/?#]+:\d/.test(address) && /^http:/i.test(asked));
+  return (isPlain ? 'http://' : 'https://') + start.toLowerCase();
 }
 
 function* textsIn(value: unknown): Generator<string> {
@@ -102,19 +117,22 @@ function* textsIn(value: unknown): Generator<string> {
  * the next words are the student's own.
  */
 export function knownLinks(addresses: string[], lectures: unknown, typed: unknown = []): Map<string, string> {
-  const asked = Array.from(new Set(addresses), (address) => ({ address, plain: plainAddress(address) }));
-  const bySite = new Map<string, typeof asked>();
+  const asked = Array.from(
+    new Set(addresses),
+    (address): Asked => ({ address, plain: plainAddress(address) }),
+  );
+  const bySite = new Map<string, Asked[]>();
   for (const one of asked) {
     const site = siteOf(one.address);
     bySite.set(site, [...(bySite.get(site) ?? []), one]);
   }
   const best = new Map<string, Match>();
-  const isWhole = ({ address, plain }: (typeof asked)[0]) => best.get(address)?.length === plain.length;
+  const isWhole = ({ address, plain }: Asked) => best.get(address)?.length === plain.length;
   const readText = (text: string, hasBrokenLines: boolean) => {
-    for (const found of addressesIn(foldLetters(text), hasBrokenLines)) {
+    for (const found of addressesIn(foldLetters(text).replace(/[\u200b\u2060]/g, ' '), hasBrokenLines)) {
       const written = found.startsWith('/courses?') ? `mivex://app${found}` : found;
       for (const one of bySite.get(siteOf(written)) ?? []) {
-        const better = isWhole(one) ? undefined : match(one.plain, written);
+        const better = isWhole(one) ? undefined : match(one, written);
         if (better && better.length > (best.get(one.address)?.length ?? 0)) best.set(one.address, better);
       }
     }
