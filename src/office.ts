@@ -25,6 +25,8 @@ export const officeKinds = {
 } satisfies Record<string, OfficeKind>;
 
 export type OfficeKindName = keyof typeof officeKinds;
+/** Those that are texts. Whatever reads or converts them has a table by these names. */
+export type TextKindName = Exclude<OfficeKindName, 'slides'>;
 
 const kinds: [OfficeKindName, OfficeKind][] = Object.entries(officeKinds) as [OfficeKindName, OfficeKind][];
 const allExtensions = ({ extensions, outdated = [] }: OfficeKind) => [...extensions, ...outdated];

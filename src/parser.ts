@@ -1,6 +1,7 @@
 import type { PageAnnotations } from '#core/schemas/annotations';
 import type { Locale } from '#messages/text';
 import type { PlainFailure } from './failures.ts';
+import type { TextKindName } from './office.ts';
 
 /**
  * Everything that the host can ask of the hidden page, with its answer. Requests and answers are records of
@@ -21,7 +22,7 @@ interface ParserCalls {
     pageCount: number;
     text: string;
   };
-  readOfficeText(request: { bytes: Uint8Array; kind: 'word' | 'hangul' }): { text: string };
+  readOfficeText(request: { bytes: Uint8Array; kind: TextKindName }): { text: string };
   /** Fills the page with the sheets of a .hwp or .hwpx file, ready to be printed. */
   layOutHangul(request: { bytes: Uint8Array; locale: Locale }): { pageCount: number };
 }

@@ -1,4 +1,5 @@
 // The words of a Word or Hangul file, without the look of its pages: a search needs no more.
+import type { TextKindName } from '#contracts/office';
 import type { ParserHandlers } from '#contracts/parser';
 import { openWithinLimits } from './presentation/limits.ts';
 
@@ -36,6 +37,11 @@ async function readHangul(bytes: Uint8Array): Promise<string> {
   }
 }
 
+const readers: Record<TextKindName, (bytes: Uint8Array) => Promise<string>> = {
+  word: readWord,
+  hangul: readHangul,
+};
+
 export const readOfficeText: ParserHandlers['readOfficeText'] = async ({ bytes, kind }) => ({
-  text: withoutEmptyLines(await (kind === 'word' ? readWord : readHangul)(bytes)),
+  text: withoutEmptyLines(await readers[kind](bytes)),
 });

@@ -1,12 +1,12 @@
 import { codeOf, Failure } from '#contracts/failures';
 import { MAX_FILE_BYTES } from '#contracts/fields';
-import { officeKindOf } from '#contracts/office';
+import { officeKindOf, type TextKindName } from '#contracts/office';
 import type { Locale } from '#messages/text';
 import { PAGES_PER_UPLOAD_PART } from '#shared/page-ranges';
 import { type OnConversionProgress, reusingPages, type WithParser } from '../parser/index.ts';
 import { isWordFile, isZipBomb } from './container.ts';
 import { converters, findConverter } from './find-converter.ts';
-import { convertWithProgram } from './programs.ts';
+import { convertWithProgram, type TextFile } from './programs.ts';
 import { LIMIT_MS } from './sandbox.ts';
 
 interface ConvertedPdf {
@@ -20,6 +20,8 @@ interface OfficeParts {
   locale(): Locale;
 }
 
+type OwnEngine = (bytes: Uint8Array, locale: Locale, signal: AbortSignal) => Promise<ConvertedPdf>;
+
 /** Makes PDFs of Word, Hangul and PowerPoint files. A failure says why in the student's words. */
 export class OfficeConverter {
   readonly #parts: OfficeParts;
@@ -29,6 +31,11 @@ export class OfficeConverter {
   readonly #withTextPage: WithParser;
   readonly #running = new Set<Promise<unknown>>();
   readonly #closing = new AbortController();
+
+  /** They come with the app and run in a hidden page, for files whose program no student can install. */
+  readonly #ownEngines: Partial<Record<TextKindName, OwnEngine>> = {
+    hangul: (...file) => this.#printHangul(...file),
+  };
 
   constructor(parts: OfficeParts) {
     this.#parts = parts;
@@ -45,18 +52,18 @@ export class OfficeConverter {
     signal.throwIfAborted();
     const kind = officeKindOf(filename);
     if (!kind || kind === 'slides') throw new Error('Unsupported document format.');
-    const { name, hasOwnEngine } = converters[kind];
+    const { name } = converters[kind];
     const program = findConverter(kind);
-    if (!program && !hasOwnEngine) throw new Failure('converterMissing', { detail: name, locale });
+    const engine = this.#ownEngines[kind];
+    if (!program && !engine) throw new Failure('converterMissing', { detail: name, locale });
     try {
       if (isZipBomb(bytes) || (kind === 'word' && !isWordFile(bytes)))
         throw new Error('This is not a document.');
       const extension = filename.split('.').at(-1)?.toLowerCase() ?? '';
       const pdf = program
-        ? await this.#runProgram(program, { bytes, extension }, signal)
-        : await this.#printHangul(bytes, locale, signal);
-      if (pdf.pageCount === 0 || pdf.bytes.length > MAX_FILE_BYTES)
-        throw new Error('The PDF cannot be stored.');
+        ? await this.#runProgram(program, { bytes, kind, extension }, signal)
+        : await engine?.(bytes, locale, signal);
+      if (!pdf?.pageCount || pdf.bytes.length > MAX_FILE_BYTES) throw new Error('The PDF cannot be stored.');
       return pdf;
     } catch (cause) {
       signal.throwIfAborted();
@@ -103,7 +110,7 @@ export class OfficeConverter {
     await Promise.allSettled(this.#running);
   }
 
-  async #runProgram(program: string, file: { bytes: Uint8Array; extension: string }, signal: AbortSignal) {
+  async #runProgram(program: string, file: TextFile, signal: AbortSignal) {
     const converted = convertWithProgram(program, file, AbortSignal.any([signal, this.#closing.signal]));
     this.#running.add(converted);
     const bytes = await converted.finally(() => this.#running.delete(converted));
@@ -113,7 +120,6 @@ export class OfficeConverter {
     return { bytes, pageCount };
   }
 
-  /** The engine that comes with the app runs in a hidden page. */
   #printHangul(bytes: Uint8Array, locale: Locale, signal: AbortSignal): Promise<ConvertedPdf> {
     return this.#withHangulPage({ signal, limitMs: LIMIT_MS }, async (parser) => {
       const { pageCount } = await parser.call('layOutHangul', { bytes, locale });

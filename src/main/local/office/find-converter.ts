@@ -1,6 +1,7 @@
 import { accessSync, constants, statSync } from 'node:fs';
 import { homedir } from 'node:os';
 import { isAbsolute, join, resolve } from 'node:path';
+import type { TextKindName } from '#contracts/office';
 
 function isExecutable(path: string): boolean {
   try {
@@ -11,21 +12,26 @@ function isExecutable(path: string): boolean {
   }
 }
 
+interface Converter {
+  name: string;
+  command: string;
+  setting: string;
+  macApp: string[];
+}
+
 /** The programs that make PDFs. Each can be named by a setting. */
-export const converters = {
+export const converters: Record<TextKindName, Converter> = {
   word: {
     name: 'LibreOffice',
     command: 'soffice',
     setting: 'MIVEX_SOFFICE',
     macApp: ['/Applications/LibreOffice.app/Contents/MacOS/soffice'],
-    hasOwnEngine: false,
   },
-  // No student can install it, so its engine comes with the app.
-  hangul: { name: 'rhwp', command: 'rhwp', setting: 'MIVEX_RHWP', macApp: [], hasOwnEngine: true },
+  hangul: { name: 'rhwp', command: 'rhwp', setting: 'MIVEX_RHWP', macApp: [] },
 };
 
 /** An app started from the Finder has a short PATH. */
-export function findConverter(kind: keyof typeof converters): string | undefined {
+export function findConverter(kind: TextKindName): string | undefined {
   const { command, setting, macApp } = converters[kind];
   const { [setting]: chosen, PATH = '' } = process.env;
   const folders = [join(homedir(), '.local/bin'), '/opt/homebrew/bin', '/usr/local/bin', ...PATH.split(':')];
