@@ -10,13 +10,14 @@ import { temporaryDirectory } from '../local-backend.ts';
 export const newKey = () =>
   generateKeyPairSync('ed25519').privateKey.export({ type: 'pkcs8', format: 'pem' }).toString();
 
-/** A folder as a plain web server gives it out, until the test ends. */
+/** A folder as a plain web server gives it out, with its label for packed files, until the test ends. */
 export async function serveFolder() {
   const folder = temporaryDirectory();
   const held = new Map<string, Promise<void>>();
   const server = createServer(async ({ url }, response) => {
     const file = join(folder, String(url));
     await held.get(file);
+    if (file.endsWith('.gz')) response.setHeader('content-encoding', 'x-gzip');
     if (existsSync(file)) response.end(readFileSync(file));
     else response.writeHead(404).end();
   });

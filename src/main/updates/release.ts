@@ -15,7 +15,8 @@ const system = `${platform === 'darwin' ? 'mac' : platform}${arch === 'x64' ? ''
 
 /** Each kind of machine has a feed of its own, in the same folder. */
 export const feedFile = `latest-${system}.yml`;
-export const archiveOf = (version: string) => `mivex-${version}-${system}.tar.gz`;
+/** Many servers label a .gz as an encoding, which `fetch` undoes: its hash would be another. */
+export const archiveOf = (version: string) => `mivex-${version}-${system}.bin`;
 
 /** One signature covers all of it, so that no part of an old release can pass for one of the new. */
 export const signedText = ({ version, notes, file, size, sha512 }: Release) =>
