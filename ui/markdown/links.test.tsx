@@ -53,6 +53,15 @@ test('bold text ends where it should, also with an address at its end', async ()
   expect(container.textContent).not.toMatch(/\*|&/);
 });
 
+test('an address with a dollar or an apostrophe reads as it was written, and is a link', async () => {
+  const text = "https://shop.example/?p=$5&q=$6 or https://wiki.example/Bayes's_rule";
+  lecture.push(text);
+  const { container } = await render(show(text));
+  await untilShown();
+  expect(container.textContent).toBe(text);
+  expect(linksIn(container)).toEqual(text.split(' or '));
+});
+
 test('an address becomes a link when a text with it has been read, and not while the answer is being written', async () => {
   const text = 'See https://later.example/a';
   const screen = await render(<StudyMarkdown streaming>{text}</StudyMarkdown>);
