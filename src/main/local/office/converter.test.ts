@@ -88,14 +88,19 @@ describe('Word', () => {
     expect(coloursAlong(bytes, 306)['#0000ff']).toBeGreaterThan(25);
   });
 
-  test('a long formula goes on in the next line of its cell', async () => {
-    const sum = `<m:d><m:e>${letters(`x=${'a+'.repeat(40)}a`)}</m:e></m:d>`;
+  const inCell = (width: number) => (formula: string) => table(width, [formula]);
+
+  test.each([
+    ['a cell', '+', 25, inCell(3000)],
+    ['a narrow cell', '+', 12, inCell(1500)],
+  ])('a long formula goes on in the next line of %s: %s', async (_, sign, longest, place) => {
+    const terms = `<m:d><m:e>${letters(`x=${`a${sign}`.repeat(40)}a`)}</m:e></m:d>`;
     const file = await wordFile(
-      paragraph('Sum') + table(3000, [`<w:p><m:oMath>${sum}</m:oMath></w:p>`]) + paragraph('End'),
+      paragraph('Sum') + place(`<w:p><m:oMath>${terms}</m:oMath></w:p>`) + paragraph('End'),
     );
     const lines = lookAt((await convert('a.docx', file)).bytes).text.split(/\s*\r\n/);
     expect(lines.join('').split('a')).toHaveLength(42);
-    expect(Math.max(...lines.map((line: string) => line.length))).toBeLessThan(40);
+    expect(Math.max(...lines.map((line: string) => line.replace(/\s/g, '').length))).toBeLessThan(longest);
   });
 
   test('floating tables neither hide each other nor end below the page', async () => {

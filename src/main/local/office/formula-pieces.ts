@@ -47,9 +47,10 @@ function parse(xml: string): Element {
 /** In twentieths of a point, as Word measures. A letter with the room around signs and fractions. */
 const LETTER_WIDTH = 180;
 const PAGE_WIDTH = 9000;
-const SHORTEST_PIECE = 12;
+const SHORTEST_PIECE = 2;
+const USUAL_PIECE = 12;
 /** It is written anew with every piece of a text. */
-const LONGEST_STYLE = 1000;
+const LONGEST_STYLE = 500;
 
 /** Where a line may end: at a space, or before a sign. */
 const BREAKS = /-&gt;|=&gt;|&[lg]t;|[=+\-−±≤≥≠≈≡→⇒]|\s+/g;
@@ -78,6 +79,7 @@ function piecesOf(xml: string, width: number): string[] {
   const root = parse(xml);
   const room = width / LETTER_WIDTH;
   const isLong = root.letters > room;
+  const shortest = Math.min(USUAL_PIECE, Math.max(SHORTEST_PIECE, room / 4));
   if (!isLong && !root.isLossy) return [xml];
   const pieces: string[] = [];
   let piece = '';
@@ -110,7 +112,7 @@ function piecesOf(xml: string, width: number): string[] {
     let done = text.from;
     for (const { 0: sign, index } of xml.slice(text.from, text.to).matchAll(BREAKS)) {
       const words = xml.slice(done, text.from + index);
-      if (letters + words.length < SHORTEST_PIECE) continue;
+      if (letters + words.length < shortest) continue;
       add(`${style}${words}</m:t></m:r>`, 0);
       cut(sign.trim() ? '' : SPACE);
       done = text.from + index + (sign.trim() ? 0 : sign.length);
@@ -165,14 +167,34 @@ function piecesOf(xml: string, width: number): string[] {
 }
 
 const END = '</m:oMath>';
-const END_OF_CELL = '</w:tc>';
 const END_OF_PARAGRAPH = '</m:oMathPara>';
+
+/** Its width may be a share of the table's, in fiftieths of a percent. */
+function cellWidth(tag: string, around: number): number {
+  const width = Number(/ w:w="(\d+)"/.exec(tag)?.[1]);
+  return (tag.includes('w:type="pct"') ? (around * width) / 5000 : width) || around / 3;
+}
+
+const PLACES = /<w:tcW?\b[^<>]*>|<\/w:tc>/g;
+
+/** Follows a text into its cells and out of them. Returns how wide the place is in which it ends. */
+function followPlaces() {
+  const widths = [PAGE_WIDTH];
+  const current = () => widths.at(-1) ?? PAGE_WIDTH;
+  return (text: string): number => {
+    for (const [tag] of text.matchAll(PLACES)) {
+      if (tag === '</w:tc>' || tag.startsWith('<w:tcW')) widths.pop();
+      if (tag !== '</w:tc>') widths.push(cellWidth(tag, current()));
+    }
+    return current();
+  };
+}
 
 /** Makes several of each formula that LibreOffice would cut off, or of which it would drop something. */
 export function breakFormulas(xml: string): string {
   /** What begins a paragraph of formulas. It may hold nothing else, so it ends before an ordinary run and begins anew. */
   let paragraph: string | undefined;
-  let width = PAGE_WIDTH;
+  const widthAfter = followPlaces();
 
   function breakLast(text: string): string {
     const start = text.lastIndexOf('<m:oMath');
@@ -184,11 +206,7 @@ export function breakFormulas(xml: string): string {
     if (opened > before.lastIndexOf(END_OF_PARAGRAPH))
       paragraph = `<m:oMathPara><m:oMathParaPr>${alignment}</m:oMathParaPr>`;
     else if (before.includes(END_OF_PARAGRAPH)) paragraph = undefined;
-    const cell = before.lastIndexOf('<w:tcW ');
-    if (cell > before.lastIndexOf(END_OF_CELL))
-      width = Number(/^[^<>]* w:w="(\d+)"/.exec(before.slice(cell))?.[1]) || PAGE_WIDTH / 3;
-    else if (before.includes(END_OF_CELL)) width = PAGE_WIDTH;
-    const pieces = piecesOf(text.slice(from), width).map((piece) => {
+    const pieces = piecesOf(text.slice(from), widthAfter(before)).map((piece) => {
       if (!piece.startsWith('<w:r')) return tag + piece + END;
       return paragraph ? END_OF_PARAGRAPH + piece + paragraph : piece;
     });
