@@ -93,6 +93,8 @@ describe('Word', () => {
   test.each([
     ['a cell', '+', 25, inCell(3000)],
     ['a narrow cell', '+', 12, inCell(1500)],
+    ['a cell', '·', 25, inCell(3000)],
+    ['a cell', '∪', 25, inCell(3000)],
   ])('a long formula goes on in the next line of %s: %s', async (_, sign, longest, place) => {
     const terms = `<m:d><m:e>${letters(`x=${`a${sign}`.repeat(40)}a`)}</m:e></m:d>`;
     const file = await wordFile(

@@ -52,8 +52,8 @@ const USUAL_PIECE = 12;
 /** It is written anew with every piece of a text. */
 const LONGEST_STYLE = 500;
 
-/** Where a line may end: at a space, or before a sign. */
-const BREAKS = /-&gt;|=&gt;|&[lg]t;|[=+\-−±≤≥≠≈≡→⇒]|\s+/g;
+/** Where a line may end: at a space, or before a sign that stands between two terms. */
+const BREAKS = /-&gt;|=&gt;|&[lg]t;|[-·*]|(?![|~¬√∂∇∞∀∃∅∆∫-∳∏∐∑])\p{Sm}|\s+/gu;
 const BLANK = '<m:r><m:t> </m:t></m:r>';
 const SPACE = '<w:r><w:t xml:space="preserve"> </w:t></w:r>';
 
