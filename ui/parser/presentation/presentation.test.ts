@@ -60,13 +60,14 @@ test('visible slides become pages in their order; the text has hidden ones too',
 test('the text has formulas on one line, and the signs of symbol fonts as what they mean', async () => {
   const sign = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
   const square = `<m:sSup><m:e>${sign('𝑏')}</m:e><m:sup>${sign('2')}</m:sup></m:sSup>`;
-  const formula = `<m:oMath><m:f><m:num>${square}</m:num><m:den>${sign('2𝑎')}</m:den></m:f></m:oMath>`;
+  const formula = `<m:oMath><m:f><m:num>${square}</m:num><m:den>${sign('2𝑎')}</m:den></m:f>
+    <m:eqArr><m:e>${sign('x&amp;=1')}</m:e><m:e>${sign('y&amp;=2')}</m:e></m:eqArr></m:oMath>`;
   const arrow = '<a:r><a:rPr lang="en-US"><a:sym typeface="Wingdings"/></a:rPr><a:t>à voilà</a:t></a:r>';
   const file = fileOf(
     await deck.deckFile([{ shapes: textBox(run('ab', 'Symbol') + run(' ') + arrow + formula) }]),
   );
   expect((await presentationToPdf(file)).text).toBe(
-    '[ppt/slides/slide1.xml]\n[Page 1]\nαβ → voilà (b^2)/(2a)',
+    '[ppt/slides/slide1.xml]\n[Page 1]\nαβ → voilà (b^2)/(2a) x=1; y=2',
   );
 });
 

@@ -44,6 +44,8 @@ function install(name: string, script: string): string {
 }
 
 describe('Word', () => {
+  const letters = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
+
   test.each([
     ['', () => {}],
     [', even where a program can’t be cut off from the network', () => install('unshare', 'exit 1')],
@@ -66,6 +68,13 @@ describe('Word', () => {
     expect(text).toBe('=f(xmaxoveri)+|a|≤b=[속도');
   });
 
+  test('an “&” that aligns equations is not shown, and any other is', async () => {
+    const lines = `<m:eqArr><m:e>${letters('x&amp;=1')}</m:e><m:e>${letters('y&amp;=2')}</m:e></m:eqArr>`;
+    const file = await wordFile(`<w:p><m:oMath>${lines}</m:oMath></w:p>${fraction('R&amp;D', '3')}`);
+    const text = lookAt((await convert('a.docx', file)).bytes).text.replace(/\s/g, '');
+    expect(text).toBe('x=1y=2R&D3');
+  });
+
   /** The colours that a vertical line through the page meets, each with its length. */
   function coloursAlong(pdf: Uint8Array, x: number): Record<string, number> {
     const { colourAt } = lookAt(pdf);
@@ -73,7 +82,6 @@ describe('Word', () => {
     for (let y = 0; y < 780; y++) counts[colourAt(x, y)] = (counts[colourAt(x, y)] ?? 0) + 1;
     return counts;
   }
-  const letters = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
 
   test('a formula shows the objects of the older editor that it holds', async () => {
     const object = `<m:r>${oldFormula('old')}</m:r>`;
