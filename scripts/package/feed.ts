@@ -25,7 +25,8 @@ export function readPublisher(env = process.env): Publisher | undefined {
   if (!url && !keyFile) return;
   if (!url || !keyFile)
     throw new Error('Updates need both an address (MIVEX_UPDATE_URL) and a key (MIVEX_UPDATE_KEY).');
-  if (!URL.canParse(url)) throw new Error(`MIVEX_UPDATE_URL is no address: ${url}`);
+  if (!URL.canParse(url) || !/^https?:/i.test(url))
+    throw new Error(`MIVEX_UPDATE_URL is no address that begins with https:// or http://: ${url}`);
   const notes = notesFile ? readFileSync(notesFile, 'utf8').trim() : '';
   if (notes.length > 4000)
     throw new Error('The notes may have 4000 characters: students see no more of them.');

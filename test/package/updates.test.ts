@@ -6,7 +6,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { gzipSync } from 'node:zlib';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { addFeed, type Publisher, writeUpdate } from '../../scripts/package/feed.ts';
+import { addFeed, type Publisher, readPublisher, writeUpdate } from '../../scripts/package/feed.ts';
 import { openInstallation } from '../../src/main/updates/installation.ts';
 import { archiveOf, feedFile } from '../../src/main/updates/release.ts';
 import { unpack } from '../../src/main/updates/unpack.ts';
@@ -118,6 +118,14 @@ const filesOf = (folder: string) =>
         [statSync(join(folder, name)).mode & 0o100, readFileSync(join(folder, name), 'hex')],
       ]),
   );
+
+test.each(['updates.example:8443/x', 'file:///srv/mivex', 'C:/mivex', 'https://'])(
+  'no package is made that would ask %s for updates',
+  (url) => {
+    const publish = () => readPublisher({ MIVEX_UPDATE_URL: url, MIVEX_UPDATE_KEY: 'key.pem' });
+    expect(publish).toThrow('is no address');
+  },
+);
 
 test('an update arrives whole, starts next, and removes the one before once it starts again', async () => {
   const setting = await publishAndInstall();
