@@ -10,10 +10,7 @@ const appleScript = [
 /** Each takes the texts as they are. */
 const programs: [name: string, options: (title: string, text: string) => string[]][] = [
   ['osascript', (title, text) => [...appleScript, '--', title, text]],
-  [
-    'zenity',
-    (title, text) => ['--error', '--no-markup', '--width=440', `--title=${title}`, `--text=${text}`],
-  ],
+  ['zenity', (title, text) => ['--error', '--no-markup', `--title=${title}`, `--text=${text}`]],
   ['kdialog', (title, text) => ['--title', title, '--error', text]],
 ];
 
