@@ -6,6 +6,7 @@ import { type Locale, text } from '#messages/text';
 import { downloadPastPaperPdf, listPastPapers, type PastPaper } from '../../data/past-papers.ts';
 import { holdClose } from '../../data/pending-saves.ts';
 import { readSession, writeSession } from '../../data/session.ts';
+import { readStoredJson, writeStored } from '../../data/storage.ts';
 import {
   loadQuestions,
   loadWeakTopics,
@@ -47,7 +48,7 @@ interface QuestionsState extends GeneratingState, Practice {
   settings: SetSettings;
   /** While the setup is open over a set: the settings to return to. */
   snapshot?: SetSettings;
-  /** A stored set doesn't tell its language. */
+  /** The questions alone don't tell the language that was asked for. */
   isMadeHere: boolean;
   papers: PastPaper[];
   stats: WeakTopicStat[];
@@ -72,6 +73,27 @@ function settingsLike(questions: PracticeQuestion[] | undefined, settings: SetSe
     difficulty: shared ?? 'mixed',
     questionTypes: [...new Set(questions.map(({ type }) => type))],
   };
+}
+
+/** What the stored questions don't tell: a set that was asked for as mixed may hold only easy ones. */
+const wishesSchema = z.object({
+  questionId: z.string(),
+  difficulty: z.enum(SET_DIFFICULTIES),
+  language: z.enum(['en', 'ko']),
+});
+
+const wishesKey = ({ documentId }: Lecture) => `mivex:question-set:${documentId}`;
+
+function keepWishes(lecture: Lecture, questions: PracticeQuestion[], settings: SetSettings): void {
+  const { difficulty, language } = settings;
+  const questionId = questions[0]?.id;
+  writeStored(wishesKey(lecture), JSON.stringify({ questionId, difficulty, language }));
+}
+
+function wishesFor(lecture: Lecture, questions: PracticeQuestion[] = []) {
+  const { data } = z.safeParse(wishesSchema, readStoredJson(wishesKey(lecture)));
+  if (!data || !questions.some(({ id }) => id === data.questionId)) return undefined;
+  return { difficulty: data.difficulty, language: data.language };
 }
 
 const sessionKey = ({ documentId }: Lecture) => `practice:${documentId}`;
@@ -104,12 +126,13 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
     if (load !== this.#loads) return;
     const { questions, settings, progress } = this.state;
     if (questions && (stored.error || isSameSet(questions, stored.questions))) return;
+    const wishes = wishesFor(this.lecture, stored.questions);
     this.set({
       ...unanswered,
       ...practiceBefore(this.lecture, stored.questions),
-      isMadeHere: false,
+      isMadeHere: wishes !== undefined,
       ...stored,
-      settings: progress ? settings : settingsLike(stored.questions, settings),
+      settings: progress ? settings : { ...settingsLike(stored.questions, settings), ...wishes },
     });
   };
 
@@ -157,6 +180,7 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
       show: async () => {
         this.#loads++;
         const stored = await loadSet(documentId);
+        keepWishes(this.lecture, stored.questions ?? [], settings);
         this.set({ ...unanswered, questions: undefined, ...stored, settings, isMadeHere: true });
       },
       fallback: m.study_questions_err(),
