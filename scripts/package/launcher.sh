@@ -19,6 +19,7 @@ if [ -f "$here/../Resources/app/version" ]; then # in a Mac's bundle
   data="${HOME-}/Library/Application Support/Mivex"
 elif [ ! -f "$here/version" ]; then # called by the link in /usr/bin
   package=$here/../lib/mivex
+  [ -f "$package/version" ] || package=/usr/lib/mivex # by a link of the student's own
 fi
 [ -f "$package/current/version" ] && package=$package/current # links that outlive an upgrade of the package
 versions=${MIVEX_USER_DATA:-$data}/versions
