@@ -34,6 +34,17 @@ export const linkedPicture = (id: string) =>
     <a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>
     </wp:inline></w:drawing></w:r></w:p>`;
 
+/** As wide as a cell of the same number. */
+export const textBox = (width: number, content: string) => {
+  const size = `cx="${width * 635}" cy="6000000"`;
+  const shape = 'http://schemas.microsoft.com/office/word/2010/wordprocessingShape';
+  return `<w:p><w:r><w:drawing><wp:inline xmlns:wp="${drawing}/wordprocessingDrawing"><wp:extent ${size}/>
+    <wp:docPr id="2" name="b"/><a:graphic xmlns:a="${drawing}/main"><a:graphicData uri="${shape}">
+    <wps:wsp xmlns:wps="${shape}"><wps:cNvSpPr txBox="1"/><wps:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${size}/></a:xfrm>
+    <a:prstGeom prst="rect"><a:avLst/></a:prstGeom></wps:spPr><wps:txbx><w:txbxContent>${content}</w:txbxContent></wps:txbx>
+    <wps:bodyPr/></wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>`;
+};
+
 /** `others` are further files by their path under word/, such as media/photo.png. */
 export const wordFile = (body: string, links: Links = {}, others: Files = {}) =>
   zipOf({

@@ -16,6 +16,7 @@ import {
   oldFormula,
   paragraph,
   table,
+  textBox,
   wordFile,
 } from '../../../../test/documents/word.ts';
 import { textPdf } from '../../../../test/pdfs/index.ts';
@@ -98,16 +99,21 @@ describe('Word', () => {
 
   const inCell = (width: number) => (formula: string) => table(width, [formula]);
 
+  const inColumn = (formula: string) =>
+    `${formula}<w:sectPr><w:pgSz w:w="12000" w:h="16000"/><w:pgMar w:left="1000" w:right="1000"/>
+      <w:cols w:num="3" w:space="500"/></w:sectPr>`;
+  const inBox = (formula: string) => textBox(2000, formula);
+
   test.each([
     ['a cell', '+', 25, inCell(3000)],
     ['a narrow cell', '+', 12, inCell(1500)],
+    ['a column', '+', 25, inColumn],
+    ['a text box', '+', 16, inBox],
     ['a cell', '·', 25, inCell(3000)],
     ['a cell', '∪', 25, inCell(3000)],
   ])('a long formula goes on in the next line of %s: %s', async (_, sign, longest, place) => {
     const terms = `<m:d><m:e>${letters(`x=${`a${sign}`.repeat(40)}a`)}</m:e></m:d>`;
-    const file = await wordFile(
-      paragraph('Sum') + place(`<w:p><m:oMath>${terms}</m:oMath></w:p>`) + paragraph('End'),
-    );
+    const file = await wordFile(paragraph('Sum') + place(`<w:p><m:oMath>${terms}</m:oMath></w:p>`));
     const lines = lookAt((await convert('a.docx', file)).bytes).text.split(/\s*\r\n/);
     expect(lines.join('').split('a')).toHaveLength(42);
     expect(Math.max(...lines.map((line: string) => line.replace(/\s/g, '').length))).toBeLessThan(longest);

@@ -7,9 +7,9 @@ const LINE_HEIGHT = 280;
 const CELL_MARGINS = 216;
 const LINES_ON_PAGE = 40;
 /** For each twentieth of a point. */
-const EMU = 635;
+export const EMU = 635;
 
-const numberIn = (tag: string, attribute: string) =>
+export const numberIn = (tag: string, attribute: string) =>
   Number(new RegExp(` ${attribute}="(-?\\d+)"`).exec(tag)?.[1] ?? 0);
 
 interface Page {
@@ -24,6 +24,13 @@ function pageOf(xml: string): Page {
   );
   const margin = numberIn(margins, 'w:left');
   return { margin, width: numberIn(size, 'w:w') - margin - numberIn(margins, 'w:right') || USUAL_TEXT_WIDTH };
+}
+
+/** How wide a column of the section is that ends with these settings. */
+export function columnWidth(settings: string): number {
+  const columns = /<w:cols\b[^<>]*>/.exec(settings)?.[0] ?? '';
+  const count = numberIn(columns, 'w:num') || 1;
+  return (pageOf(settings).width - (count - 1) * numberIn(columns, 'w:space')) / count;
 }
 
 /** About how high a text is that runs in so many columns. */

@@ -1,6 +1,8 @@
 // LibreOffice never breaks a formula, however long, nor begins a new line in one, and leaves out the objects that the
 // older editor has put into it. So such a formula becomes several, which stand beside each other.
 
+import { columnWidth, EMU, numberIn } from './floating-tables.ts';
+
 interface Element {
   name: string;
   /** Where it begins and ends, and where what it holds does. */
@@ -46,7 +48,6 @@ function parse(xml: string): Element {
 
 /** In twentieths of a point, as Word measures. A letter with the room around signs and fractions. */
 const LETTER_WIDTH = 180;
-const PAGE_WIDTH = 9000;
 const SHORTEST_PIECE = 2;
 const USUAL_PIECE = 12;
 /** It is written anew with every piece of a text. */
@@ -171,30 +172,32 @@ const END_OF_PARAGRAPH = '</m:oMathPara>';
 
 /** Its width may be a share of the table's, in fiftieths of a percent. */
 function cellWidth(tag: string, around: number): number {
-  const width = Number(/ w:w="(\d+)"/.exec(tag)?.[1]);
+  const width = numberIn(tag, 'w:w');
   return (tag.includes('w:type="pct"') ? (around * width) / 5000 : width) || around / 3;
 }
 
-const PLACES = /<w:tcW?\b[^<>]*>|<\/w:tc>/g;
+const PLACES = /<w:tcW?\b[^<>]*>|<\/w:tc>|<a:ext cx="\d+"|<\/?w:txbxContent>/g;
 
-/** Follows a text into its cells and out of them. Returns how wide the place is in which it ends. */
-function followPlaces() {
-  const widths = [PAGE_WIDTH];
-  const current = () => widths.at(-1) ?? PAGE_WIDTH;
+/** Follows a text into its cells and boxes and out of them. Returns how wide the place is in which it ends. */
+function followPlaces(column: number) {
+  const widths: number[] = [];
+  const current = () => widths.at(-1) ?? column;
+  let shape = 0;
   return (text: string): number => {
     for (const [tag] of text.matchAll(PLACES)) {
-      if (tag === '</w:tc>' || tag.startsWith('<w:tcW')) widths.pop();
-      if (tag !== '</w:tc>') widths.push(cellWidth(tag, current()));
+      if (tag.startsWith('</') || tag.startsWith('<w:tcW')) widths.pop();
+      if (tag.startsWith('<a:ext')) shape = numberIn(tag, 'cx') / EMU;
+      else if (tag === '<w:txbxContent>') widths.push(shape || current() / 3);
+      else if (!tag.startsWith('</')) widths.push(cellWidth(tag, current()));
     }
     return current();
   };
 }
 
-/** Makes several of each formula that LibreOffice would cut off, or of which it would drop something. */
-export function breakFormulas(xml: string): string {
+function breakInSection(xml: string): string {
   /** What begins a paragraph of formulas. It may hold nothing else, so it ends before an ordinary run and begins anew. */
   let paragraph: string | undefined;
-  const widthAfter = followPlaces();
+  const widthAfter = followPlaces(columnWidth(xml.slice(xml.lastIndexOf('<w:sectPr'))));
 
   function breakLast(text: string): string {
     const start = text.lastIndexOf('<m:oMath');
@@ -217,3 +220,9 @@ export function breakFormulas(xml: string): string {
   const rest = texts.pop() ?? '';
   return texts.map(breakLast).join('') + rest;
 }
+
+const END_OF_SECTION = '</w:sectPr>';
+
+/** Makes several of each formula that LibreOffice would cut off, or of which it would drop something. */
+export const breakFormulas = (xml: string): string =>
+  xml.split(END_OF_SECTION).map(breakInSection).join(END_OF_SECTION);
