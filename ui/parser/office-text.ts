@@ -1,6 +1,7 @@
 // The words of a Word or Hangul file, without the look of its pages: a search needs no more.
 import type { TextKindName } from '#contracts/office';
 import type { ParserHandlers } from '#contracts/parser';
+import { formulaText } from './presentation/formulas/text.ts';
 import { openWithinLimits } from './presentation/limits.ts';
 
 /** What Word shows of a text that was changed, and of a drawing that is stored in two ways. */
@@ -12,6 +13,7 @@ const withoutEmptyLines = (text: string) => text.replace(/\s*[\r\n]\s*/g, '\n').
 function wordsOf(element: Element): string {
   const { localName } = element;
   if (unseen.includes(localName)) return '';
+  if (localName === 'oMath') return formulaText(element);
   if (localName === 't') return element.textContent ?? '';
   const parts = Array.from(element.children, wordsOf);
   if (localName === 'tr') return `${parts.map(withoutEmptyLines).filter(Boolean).join(' | ')}\n`;

@@ -71,6 +71,16 @@ test('the text has formulas on one line, and the signs of symbol fonts as what t
   );
 });
 
+test('a tower of powers is read as fast as it is high', async () => {
+  const power = (above: string) =>
+    `<m:sSup><m:e><m:r><m:t>x</m:t></m:r></m:e><m:sup>${above}</m:sup></m:sSup>`;
+  const tower = Array(40)
+    .fill(power)
+    .reduce((above, raise) => raise(above), '<m:r><m:t>2</m:t></m:r>');
+  const file = fileOf(await deck.deckFile([{ shapes: textBox(`<m:oMath>${tower}</m:oMath>`) }]));
+  expect((await presentationToPdf(file)).text).toContain(`${'x^('.repeat(39)}x^2${')'.repeat(39)}`);
+});
+
 test('the text tells powers from ordinary numbers', async () => {
   const raised = (text: string) => `<a:r><a:rPr baseline="30000"/><a:t>${text}</a:t></a:r>`;
   const runs = [

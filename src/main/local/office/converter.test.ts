@@ -168,7 +168,7 @@ test.each<[string, () => Promise<Uint8Array>, string]>([
       const removed = '<w:p><w:del><w:r><w:delText>30 %</w:delText></w:r></w:del></w:p>';
       return wordFile(paragraph('평가') + table + removed + fraction('1', '2'));
     },
-    '평가\n논리 | 40 %\n12',
+    '평가\n논리 | 40 %\n1/2',
   ],
   ['Guide.hwp', async () => handout('논리 40 %').exportHwp(), '논리 40 %'],
   ['Guide.hwpx', async () => handout('논리 40 %').exportHwpx(), '논리 40 %'],
