@@ -56,7 +56,12 @@ describe('a phrase', () => {
   test.each([
     ['time-invariant', 'A Time – Invariant system', true],
     ['time-invariant', 'timeinvariant', false],
-    ['graph', 'a paragraph on graphs', false],
+    ['graph', 'a paragraph', false],
+    ['eigenvalue', 'its Eigenvalues are real', true],
+    ['degree of freedom', 'three degrees of freedom', true],
+    ['hash', 'two hashes collide', true],
+    ['plan', 'two planes', false],
+    ['OS', 'an OSS licence', false],
     ['기댓값', '에너지의 기댓값을 구한다', true],
     ['댓값', '에너지의 기댓값', false],
     ['해시테이블', '해시 테이블은 빠르다', true],
