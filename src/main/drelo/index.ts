@@ -6,6 +6,7 @@ export {
   standingEvents,
   validDate,
 } from './dates/index.ts';
+export { isFromSite } from './materials/index.ts';
 export { scheduleSync, throttle } from './schedule.ts';
 export { CourseSiteView } from './site-view.ts';
 export { DreloStore } from './store.ts';

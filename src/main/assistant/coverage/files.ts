@@ -25,7 +25,13 @@ const subsetSchema = z.object({
 const listed = ({ selection }: Turn, catalogue: AssistantSource[]) => ({
   now: seoulIso(),
   termDates: selection.termDates,
-  catalogue: catalogue.map(({ id, title, fileType, updatedAt }) => ({ id, title, fileType, updatedAt })),
+  catalogue: catalogue.map(({ id, title, fileType, updatedAt, addedBy }) => ({
+    id,
+    title,
+    fileType,
+    updatedAt,
+    addedBy,
+  })),
 });
 
 function entriesOf(chosen: string[], catalogue: AssistantSource[]): AssistantSource[] {

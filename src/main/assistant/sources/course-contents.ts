@@ -2,7 +2,7 @@
 import type { Row } from '#contracts/tables';
 import { isUnopenedOffice } from './office-texts.ts';
 import type { SourceParts } from './parts.ts';
-import { documentSourceId } from './source.ts';
+import { documentSourceId, whoAdded } from './source.ts';
 
 type Courses = { id: string }[];
 
@@ -13,6 +13,7 @@ interface FileHeading {
   title: string;
   storagePath: string;
   addedAt: string;
+  addedBy?: 'student';
 }
 
 export function recordsOfCourses({ store }: Pick<SourceParts, 'store'>, courses: Courses) {
@@ -38,6 +39,7 @@ export function filesOfCourses(
       title,
       storagePath: storage_path,
       addedAt: created_at,
+      addedBy: whoAdded(storage_path),
     })),
     ...unopened.map(({ id, courseId, title, versions, fileDate }) => ({
       id: `local:${id}`,

@@ -2,7 +2,7 @@
 import type { DreloSource } from '#contracts/drelo';
 import type { PageText } from '#contracts/notes';
 import type { Row } from '#contracts/tables';
-import type { DreloStore } from '../../drelo/index.ts';
+import { type DreloStore, isFromSite } from '../../drelo/index.ts';
 import { appOrigin } from '../../platform/port.ts';
 
 const DOCUMENT = 'document:';
@@ -18,6 +18,8 @@ export interface AssistantSource
   > {
   /** Of a document, whose title doesn't name it. */
   fileType?: string;
+  /** Of a file. Absent where the course's site had it. */
+  addedBy?: 'student';
   pageTexts?: PageText[];
   pageCount?: number;
   contentTruncated?: true;
@@ -38,6 +40,9 @@ export const documentSourceId = (documentId: string) => DOCUMENT + documentId;
 export const documentIdOf = ({ id }: { id: string }) =>
   id.startsWith(DOCUMENT) ? id.slice(DOCUMENT.length) : undefined;
 
+export const whoAdded = (storagePath: string): AssistantSource['addedBy'] =>
+  isFromSite(storagePath) ? undefined : 'student';
+
 /** A library document as a source, not yet read. */
 export const documentSource = (document: Row<'documents'>): AssistantSource => ({
   id: documentSourceId(document.id),
@@ -50,6 +55,7 @@ export const documentSource = (document: Row<'documents'>): AssistantSource => (
   dueAt: null,
   available: true,
   pageCount: document.page_count || undefined,
+  addedBy: whoAdded(document.storage_path),
 });
 
 export const distinctSources = (sources: AssistantSource[]) => [

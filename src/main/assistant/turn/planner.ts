@@ -92,11 +92,12 @@ export function fileHints(turn: Turn) {
   );
   const hints = discoveryHints(files, discoveryQuery(turn), 24, turn.previousSources);
   return {
-    savedFileTitles: hints.map(({ id, courseId, title, addedAt }) => ({
+    savedFileTitles: hints.map(({ id, courseId, title, addedAt, addedBy }) => ({
       id,
       courseId,
       title: hintTitle(title),
       updatedAt: addedAt,
+      addedBy,
     })),
     savedFileTitlesTotal: files.length,
   };

@@ -467,6 +467,19 @@ describe('a list of files', () => {
     expect(steps()).toEqual(['plan']);
   });
 
+  test('tells the teachers’ files from the student’s own', async () => {
+    const own = student.addLecture(await textPdf({ lines: ['a'] }), { title: 'My notes' });
+    const { ask } = chat();
+    for (const [by, title] of [
+      ['teacher', oscillator],
+      ['student', 'My notes'],
+    ]) {
+      reply('plan', { ...found, addedFiles: { by, newest: 1 } });
+      expect(titlesOf(await ask('What is new?'))).toEqual([expect.stringContaining(title ?? '?')]);
+    }
+    database.remove('documents', own.id);
+  });
+
   test('is chosen by its dates where no title has the words', async () => {
     const { ask } = chat();
     reply('plan', { ...found, fileQuery: '1주차 자료' });

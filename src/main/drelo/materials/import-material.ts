@@ -43,6 +43,9 @@ const withNewest = (source: DreloSource, newest: SourceVersion): DreloSource => 
 
 const directoryOf = ({ files }: MaterialParts) => `${files.userId}/drelo`;
 
+/** Whether a stored file came from a course's site, which may have removed it since. */
+export const isFromSite = (storagePath: string) => /^[^/]+\/drelo\//.test(storagePath);
+
 function newVersion(parts: MaterialParts, download: Download, hash: string): SourceVersion {
   const { title } = download.source;
   const kind = kindOf(download);
