@@ -72,6 +72,7 @@ const cases: Record<Channel, Case[]> = {
   'app:set-shortcuts': [[{}, null, { find: 'K' }, extra]],
   'app:shortcut-recording': [[true, 'true', undefined]],
   'app:set-locale': [['ko', 'fr']],
+  'app:connect-draft': [[{ address: '', token: '' }, null, { token: long(4097) }], [undefined]],
   'app:appearance': nothing,
   'app:set-appearance': [['system', 'sepia']],
   'calendar:request': [

@@ -59,6 +59,10 @@ export const dreloRequestSchema = z.discriminatedUnion('action', [
   }),
 ]);
 
+/** What stands in the form that connects the LMS. */
+export const connectDraftSchema = z.object({ address: textOf(0, 2048), token: textOf(0, 4096) });
+export type ConnectDraft = z.infer<typeof connectDraftSchema>;
+
 export type DreloRequest = z.infer<typeof dreloRequestSchema>;
 export type MaterialCategory = z.infer<typeof materialCategorySchema>;
 

@@ -19,7 +19,7 @@ export const courseAreas = {
 
 export type CourseArea = keyof typeof courseAreas;
 
-/** What may go wrong with the student's LMS, its key, its courses and their files. */
+/** What may go wrong with the student's LMS, its token, its courses and their files. */
 export const dreloFailures = {
   siteInvalid: text(
     'Enter the HTTPS address of your Drelo or Canvas site.',
@@ -42,8 +42,8 @@ export const dreloFailures = {
     '이 주소에는 Canvas가 없고, {detail} 주소로 연결돼요. 거기에서 Canvas를 쓴다면 그 주소를 입력해 주세요.',
   ),
   siteWithoutCourses: text(
-    '{detail} doesn’t send your courses for this key. Try again in a few minutes. If that doesn’t help, create a new key there or ask your university’s Canvas support.',
-    '{detail}에서 이 키로는 수업 목록을 받을 수 없어요. 몇 분 뒤에 다시 시도해 주세요. 그래도 안 되면 키를 새로 발급하거나 학교의 Canvas 담당 부서에 문의해 주세요.',
+    '{detail} doesn’t send your courses for this token. Try again in a few minutes. If that doesn’t help, create a new token there or ask your university’s Canvas support.',
+    '{detail}에서 이 토큰으로는 수업 목록을 받을 수 없어요. 몇 분 뒤에 다시 시도해 주세요. 그래도 안 되면 토큰을 새로 발급하거나 학교의 Canvas 담당 부서에 문의해 주세요.',
   ),
   siteBusy: text(
     '{detail} is busy or being serviced. Try again in a few minutes.',
@@ -54,34 +54,34 @@ export const dreloFailures = {
     '저장된 자료는 {detail} 사이트에서 받은 것인데, 입력한 주소가 달라요. {detail} 주소로 다시 연결해 주세요.',
   ),
   otherDreloAccount: text(
-    'These materials belong to another Drelo account. Use an API key from the account you originally connected.',
-    '이 자료는 다른 Drelo 계정에 연결되어 있어요. 처음 연결한 계정의 API 키를 사용해 주세요.',
+    'These materials belong to another Drelo account. Use an API token from the account you originally connected.',
+    '이 자료는 다른 Drelo 계정에 연결되어 있어요. 처음 연결한 계정의 API 토큰을 사용해 주세요.',
   ),
   keyNotSaved: text(
-    `Could not save your key securely. Allow access to your ${keychain}, then try again. ${keychainQuestion.en}`,
-    `키를 안전하게 저장하지 못했어요. ${mac}키체인 접근을 허용한 뒤 다시 시도해 주세요. ${keychainQuestion.ko}`,
+    `Could not save your token securely. Allow access to your ${keychain}, then try again. ${keychainQuestion.en}`,
+    `토큰을 안전하게 저장하지 못했어요. ${mac}키체인 접근을 허용한 뒤 다시 시도해 주세요. ${keychainQuestion.ko}`,
   ),
   keyMiscopied: text(
-    'This key contains a character that can’t be part of a key, perhaps an invisible one. Copy it again from Drelo settings.',
-    '키에 사용할 수 없는 문자가 있어요. 보이지 않는 문자일 수도 있으니 Drelo 설정에서 키를 다시 복사해 주세요.',
+    'This token contains a character that can’t be part of a token, perhaps an invisible one. Copy it again from Drelo settings.',
+    '토큰에 사용할 수 없는 문자가 있어요. 보이지 않는 문자일 수도 있으니 Drelo 설정에서 토큰을 다시 복사해 주세요.',
   ),
   keychainClosed: text(
     `Keychain is unavailable. Allow access to your ${keychain}, then try again. ${keychainQuestion.en}`,
     `${mac}키체인을 사용할 수 없어요. 키체인 접근을 허용한 뒤 다시 시도해 주세요. ${keychainQuestion.ko}`,
   ),
   keyLocked: text(
-    'Mivex could not unlock your saved Drelo key. Paste a new key to reconnect. Your files and study work are safe.',
-    '저장된 Drelo 키를 열지 못했어요. 새 키를 붙여 넣어 다시 연결해 주세요. 파일과 학습 내용은 그대로 있어요.',
+    'Mivex could not unlock your saved Drelo token. Paste a new token to reconnect. Your files and study work are safe.',
+    '저장된 Drelo 토큰을 열지 못했어요. 새 토큰을 붙여 넣어 다시 연결해 주세요. 파일과 학습 내용은 그대로 있어요.',
   ),
   keyRefused: text(
-    'Drelo did not accept this key. Check it or create a new one in Drelo settings.',
-    'Drelo에서 키를 확인하지 못했어요. 키를 확인하거나 Drelo 설정에서 새로 발급해 주세요.',
+    '{detail} did not accept this token. Check the address and the token, or create a new token there.',
+    '{detail}에서 이 토큰을 받아 주지 않았어요. 주소와 토큰을 확인하거나 그 사이트에서 토큰을 새로 발급해 주세요.',
   ),
 
   dreloNotConnected: text('Connect TARVEL Drelo in Settings.', '설정에서 TARVEL Drelo를 연결해 주세요.'),
   keyExpired: text(
-    'Drelo did not accept your API key. Paste a new key to reconnect.',
-    'Drelo에서 API 키를 확인하지 못했어요. 새 키를 붙여 넣어 다시 연결해 주세요.',
+    'Drelo did not accept your API token. Paste a new token to reconnect.',
+    'Drelo에서 API 토큰을 확인하지 못했어요. 새 토큰을 붙여 넣어 다시 연결해 주세요.',
   ),
   dreloWithoutProfile: text(
     'Drelo did not return a student profile.',

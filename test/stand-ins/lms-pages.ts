@@ -31,7 +31,8 @@ function page(heading: unknown, content: unknown, ...trail: string[]): Response 
 /** The page of a record, else that of its course, else the list of courses. */
 export function lmsPage(path: string, courses: LmsCourse[]): Response {
   if (path === '/font') return new Response(readFileSync(fontFile));
-  if (path === '/profile/settings') return page('API keys', 'Any key of ten characters or more connects.');
+  if (path === '/profile/settings')
+    return page('Approved Integrations', 'Any token of ten characters or more connects.');
   const course = courses.find((each) => `${path}/`.startsWith(`${homeOf(each)}/`));
   if (!course) return page('Courses', list(courses.map((each) => link(homeOf(each), each.record.name))));
 

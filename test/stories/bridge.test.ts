@@ -26,6 +26,11 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
   'app:set-shortcuts': [[`mivex.setShortcuts({ 'pdf-text': 'N' })`, { 'pdf-text': 'N' }]],
   'app:shortcut-recording': [['mivex.setShortcutRecording(false)', undefined]],
   'app:set-locale': [[`mivex.setLocale('en')`, undefined]],
+  'app:connect-draft': [
+    [`mivex.swapConnectDraft({ address: 'a', token: 'b' })`, undefined],
+    ['mivex.swapConnectDraft()', { address: 'a', token: 'b' }],
+    ['mivex.swapConnectDraft()', undefined],
+  ],
   'app:appearance': [['mivex.getAppearance()', 'system']],
   'app:set-appearance': [[`mivex.setAppearance('dark').then(() => mivex.getAppearance())`, 'dark']],
   'calendar:request': [

@@ -11,8 +11,8 @@ test('the student changes their courses, loses the connection and gets it back',
   outside.answerNext('/courses?', () => new Response(null, { status: 401 }));
   await toolbar('synced').click();
   await toolbar('disconnected').click();
-  await section.getByText('Drelo did not accept the saved key.').waitFor();
-  await section.getByLabel('API key').fill('a-new-token-of-garam');
+  await section.getByText('Drelo did not accept the saved token.').waitFor();
+  await section.getByLabel('API token').fill('a-new-token-of-garam');
   await page.keyboard.press('Enter');
 
   await section.getByText('Courses to sync · 5 selected').click();

@@ -19,7 +19,7 @@ test('a semester, from connecting to a power cut: all of it is there afterwards'
   assert(signals);
   outside.lms.courses.length = 1;
 
-  await page.getByLabel('API key').fill('the-token-of-garam');
+  await page.getByLabel('API token').fill('the-token-of-garam');
   await page.keyboard.press('Enter');
   await press('Continue');
   await press('Connect ChatGPT');

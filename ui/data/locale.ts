@@ -2,6 +2,7 @@ import { LOCALE_COOKIE } from '#contracts/build-settings';
 import { isStudyLanguage } from '#core/prompts/language';
 import { getLocale, type Locale, setLocaleSource, text } from '#messages/text';
 import { mivex } from './bridge.ts';
+import { leaveConnectDraft, takeConnectDraft } from './connect-draft.ts';
 import { forgetFirstFrame } from './first-frame.ts';
 import { finishPendingWork, isReloadRefused } from './pending-saves.ts';
 
@@ -35,6 +36,7 @@ export async function applyLocale(): Promise<void> {
   await Promise.all([
     mivex().setLocale(locale),
     setRouteLocale(locale),
+    takeConnectDraft(),
     chosen === locale && remember(locale),
   ]);
 }
@@ -45,6 +47,7 @@ export async function setLocale(locale: Locale): Promise<void> {
   if (isReloadRefused()) throw new Error(stillWorking());
   await finishPendingWork();
   await remember(locale);
+  await leaveConnectDraft();
   forgetFirstFrame();
   location.reload();
 }

@@ -26,8 +26,8 @@ const changeAnytime = text(
 const goOn = text('Continue', '계속');
 export const gettingReady = text('Getting ready…', '준비 중…');
 const notSetUp = text(
-  'Could not finish setup. Your saved key is kept. Please try again.',
-  '설정을 마치지 못했어요. 저장한 키는 유지돼요. 다시 시도해 주세요.',
+  'Could not finish setup. Your saved token is kept. Please try again.',
+  '설정을 마치지 못했어요. 저장한 토큰은 유지돼요. 다시 시도해 주세요.',
 );
 
 const setUniversity = callLocalService('lib/onboarding:setUniversity');

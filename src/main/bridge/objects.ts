@@ -39,6 +39,7 @@ export const exposeBridge: Bridge = (host) => {
     setShortcuts: call('app:set-shortcuts'),
     setShortcutRecording: call('app:shortcut-recording'),
     setLocale: call('app:set-locale'),
+    swapConnectDraft: call('app:connect-draft'),
     getAppearance: call('app:appearance'),
     setAppearance: call('app:set-appearance'),
     onCommand: listen('app:command'),

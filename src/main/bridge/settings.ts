@@ -1,3 +1,4 @@
+import type { ConnectDraft } from '#contracts/drelo';
 import type { Host } from '../host.ts';
 import { refreshMenu } from '../menu.ts';
 import { readAppearance, readShortcuts } from '../preferences.ts';
@@ -5,6 +6,7 @@ import type { Handlers } from './handlers.ts';
 
 export function settingsHandlers(host: Host) {
   const { database, desktop } = host;
+  let connectDraft: ConnectDraft | undefined;
   return {
     'app:shortcuts': () => readShortcuts(database),
     'app:set-shortcuts'(bindings) {
@@ -18,6 +20,11 @@ export function settingsHandlers(host: Host) {
       if (database.preference('locale') !== locale) database.setPreference('locale', locale);
       refreshMenu(host);
       host.notifications.refresh();
+    },
+    'app:connect-draft'(draft) {
+      const before = connectDraft;
+      connectDraft = draft;
+      return before;
     },
     'app:appearance': () => readAppearance(database),
     'app:set-appearance'(appearance) {

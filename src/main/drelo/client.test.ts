@@ -87,7 +87,7 @@ test.each<[string, () => Response, string]>([
   [
     'refuses the token',
     () => status(401),
-    'Drelo did not accept your API key. Paste a new key to reconnect.',
+    'Drelo did not accept your API token. Paste a new token to reconnect.',
   ],
   ['forbids', () => status(403, {}, 'unauthorized'), 'Drelo does not allow access to this material.'],
   ['throttles', () => status(403, {}, '403 Forbidden (Rate Limit Exceeded)'), 'Drelo is busy.'],

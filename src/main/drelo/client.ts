@@ -172,7 +172,7 @@ export class DreloClient {
       discard(answer);
       if (!redirectStatuses.includes(answer.status)) {
         const isAccount = purpose === 'api' && accountPaths.includes(url.pathname);
-        // Canvas refuses a key in JSON. A page comes from something that answers in its place.
+        // Canvas refuses a token in JSON. A page comes from something that answers in its place.
         const isPage = answer.headers.get('content-type')?.startsWith('text/html');
         if (isAccount && isPage && answer.status < 500 && answer.status !== 429)
           throw new Failure('dreloUnreadable');

@@ -2,7 +2,7 @@ import { domainToUnicode } from 'node:url';
 import { codeOf, Failure, type FailureCode, type StoredFailure, toStored } from '#contracts/failures';
 
 function codeFor(status: number, requiresReconnect: boolean): FailureCode {
-  if (requiresReconnect) return 'keyRefused';
+  if (requiresReconnect) return 'keyExpired';
   if (status === 401 || status === 403) return 'materialClosed';
   return status === 429 ? 'dreloBusy' : 'dreloRefused';
 }
@@ -14,8 +14,7 @@ export class DreloHttpError extends Failure {
   readonly isJson: boolean;
 
   constructor(status: number, requiresReconnect = false, isJson = false) {
-    const message = requiresReconnect ? new Failure('keyExpired').message : undefined;
-    super(codeFor(status, requiresReconnect), { message, detail: String(status) });
+    super(codeFor(status, requiresReconnect), { detail: String(status) });
     this.status = status;
     this.requiresReconnect = requiresReconnect;
     this.isJson = isJson;
@@ -37,7 +36,7 @@ export class DreloDownloadTooLarge extends Failure {
   }
 }
 
-/** Only a new key helps. */
+/** Only a new token helps. */
 export const needsNewKey = (error: unknown) =>
   codeOf(error) === 'keyLocked' || (error instanceof DreloHttpError && error.requiresReconnect);
 
@@ -61,10 +60,11 @@ const answersOfOthers: FailureCode[] = [
  * the site doesn't answer as Canvas would.
  */
 export function connectionFailure(error: unknown, site: string, otherwise: FailureCode): unknown {
-  if (!(error instanceof Failure) || needsNewKey(error)) return error;
+  if (!(error instanceof Failure)) return error;
   const host = shownHost(site);
   const failure = (code: FailureCode, detail = host) => new Failure(code, { detail });
   if (error instanceof DreloHttpError) {
+    if (error.requiresReconnect) return failure('keyRefused');
     if (error.isBusy || error.status === 500) return failure('siteBusy');
     return failure(error.status === 403 && error.isJson ? 'siteWithoutCourses' : otherwise);
   }
@@ -88,8 +88,6 @@ export function describe(error: unknown): StoredFailure {
   const code = codeOf(error);
   if (!(error instanceof Error) || error.name === 'AbortError' || code === 'noConnection')
     return toStored(new Failure('dreloUnreachable'));
-  // The key that is saved was good once: this isn't the refusal of a new one.
-  if (code === 'keyRefused') return toStored(new Failure('keyExpired'));
   if (error instanceof Failure) return toStored(error);
   return code ? toStored(new Failure(code)) : { ...toStored(), error: error.message };
 }

@@ -43,7 +43,7 @@ test('a first connection that fails leaves nothing behind', async () => {
   await using student = await openSync();
   student.machine.isKeychainLocked = true;
   await expect(student.sync.connect(TOKEN)).rejects.toThrow(
-    'Keychain is unavailable. Your key was not saved.',
+    'Keychain is unavailable. Your token was not saved.',
   );
   expect(student.sync.snapshot()).toMatchObject(untouched);
 
@@ -70,7 +70,7 @@ test('the materials stay with the account that they came from', async () => {
 });
 
 test.each<[string, Service, unknown[]]>([
-  ['refuses the key', () => Response.json({}, { status: 401 }), []],
+  ['refuses the token', () => Response.json({}, { status: 401 }), []],
   ['knows another account', () => Response.json({ id: 5 }), [{ id: 101, name: 'Signals and Systems' }]],
   ['has other courses with the same ids', () => Response.json({ id: 1 }), [{ id: 101, name: 'Logic' }]],
   ['has none of the courses', () => Response.json({ id: 1 }), []],
@@ -130,9 +130,14 @@ test.each<[string, Service, string]>([
   ['of a site that is serviced', () => page(503, { 'retry-after': '3600' }), 'www.school.example is busy'],
   ['of a site that leads nowhere', () => page(302, { location: 'https://' }), 'There is no Canvas at www.'],
   [
-    'that refuses the key its profile',
+    'that refuses the token',
+    () => Response.json({}, { status: 401 }),
+    'www.school.example did not accept this token.',
+  ],
+  [
+    'that refuses the token its profile',
     () => Response.json({}, { status: 403 }),
-    'send your courses for this key',
+    'send your courses for this token',
   ],
 ])('who connects to an address %s learns what is wrong with it', async (_, answer, message) => {
   await using student = await openSync();
@@ -188,7 +193,7 @@ test('damage to what is stored of the site locks nobody out, and sends the token
   expect(student.sync.snapshot().sources).toHaveLength(sources.length);
 });
 
-test('a miscopied key is not blamed on the connection, and one course with a huge id costs no other', async () => {
+test('a miscopied token is not blamed on the connection, and one course with a huge id costs no other', async () => {
   await using student = await openSync();
   await expect(student.sync.connect(`${TOKEN}\u200b`)).rejects.toMatchObject({ code: 'keyMiscopied' });
   const list = '[{"id":123450000000000067,"name":"Abroad"},{"id":7,"name":"Poetry"}]';
@@ -213,7 +218,7 @@ test('a cut connection is tried again; a refused token waits for a new one', asy
   expect(await student.pass()).toMatchObject({
     connected: false,
     needsReconnect: true,
-    error: 'Drelo did not accept your API key. Paste a new key to reconnect.',
+    error: 'Drelo did not accept your API token. Paste a new token to reconnect.',
   });
   expect(await student.sync.connect(TOKEN)).toMatchObject({ connected: true, syncing: true, error: null });
 });

@@ -5,7 +5,7 @@ import { Failure } from '#contracts/failures';
 import { writeAtomically } from '../local/atomic.ts';
 import type { Secrets } from '../platform/port.ts';
 
-/** The student's key to the LMS: encrypted on disk, or in memory until the program ends. */
+/** The student's token for the LMS: encrypted on disk, or in memory until the program ends. */
 export class DreloToken {
   readonly #path: string;
   readonly #secrets: Secrets;
@@ -55,7 +55,7 @@ export class DreloToken {
     if (!this.#secrets.available()) {
       throw new Failure('keyNotSaved', {
         message:
-          'Keychain is unavailable. Your key was not saved. Allow Mivex to access your Mac Keychain, then try again.',
+          'Keychain is unavailable. Your token was not saved. Allow Mivex to access your Mac Keychain, then try again.',
       });
     }
     writeAtomically(this.#path, this.#secrets.encrypt(token));

@@ -361,7 +361,7 @@ test('a download with an expired key asks for a new one', async () => {
   await student.pass();
   const refused = () => new Response(null, { status: 401 });
   for (const address of ['/api/v1/files/', '/profile']) student.outside.answerNext(address, refused);
-  await expect(student.download('Data.zip')).rejects.toThrow('Drelo did not accept your API key.');
+  await expect(student.download('Data.zip')).rejects.toThrow('Drelo did not accept your API token.');
 });
 
 test('a large lecture that was locked for a while is a new version only if it was replaced', async () => {
