@@ -1,10 +1,11 @@
 import { execFileSync } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { cp, mkdir, rm, writeFile } from 'node:fs/promises';
+import { copyFile, cp, mkdir, readFile, rm, writeFile } from 'node:fs/promises';
 import { basename, join, resolve } from 'node:path';
 import { outsideModules } from '../outside-modules.ts';
+import { databaseModule } from './database-module.ts';
 import { copyModule, licenceOf, manifestOf, withDependencies } from './modules.ts';
-import { fetchNode } from './node-program.ts';
+import { withNode } from './node-program.ts';
 
 const project = resolve(import.meta.dirname, '../..');
 const modules = Object.values(outsideModules).flat();
@@ -23,7 +24,12 @@ export async function makeVersionFolder(folder: string, version: string): Promis
       filter: (path) => basename(path) !== '.built-from',
     });
   for (const module of withDependencies(modules, project)) await copyModule(module, project, folder);
-  const nodeLicence = await fetchNode(join(folder, 'node'));
+  const nodeLicence = await withNode(async (node, nodeVersion) => {
+    await copyFile(join(node, 'bin/node'), join(folder, 'node'));
+    const database = await databaseModule(project, node, nodeVersion);
+    await copyFile(database, join(folder, 'node_modules/better-sqlite3/build/Release/better_sqlite3.node'));
+    return readFile(join(node, 'LICENSE'), 'utf8');
+  });
   const passedOn = [...Object.keys(manifestOf(project).dependencies ?? {}), ...modules];
   const licences = withDependencies(passedOn, project).map(licenceOf);
   licences.unshift(`Node.js\n\n${nodeLicence.trim()}`);
