@@ -28,6 +28,7 @@ const endings = {
   'stays empty': 'exit 76',
   'runs already': 'exit 0',
   hangs: 'while :; do /bin/sleep 0.01; done',
+  'hears nothing': 'trap "" TERM; while :; do /bin/sleep 0.01; done',
 };
 export type Ending = keyof typeof endings;
 

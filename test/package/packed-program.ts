@@ -51,7 +51,14 @@ export async function openHome(launcher: string) {
     const mivex = spawn(launcher, {
       ...student,
       cwd: '/',
-      env: { HOME: home, PATH, LANG: 'en_US.UTF-8', LOG: '/dev/null' },
+      // What a student who also programs may have set for all programs.
+      env: {
+        HOME: home,
+        PATH,
+        LANG: 'en_US.UTF-8',
+        LOG: '/dev/null',
+        NODE_OPTIONS: '--import ./my-tools.js',
+      },
       detached: true,
       stdio: ['ignore', 'pipe', 'inherit'],
     });

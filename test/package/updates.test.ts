@@ -1,4 +1,5 @@
 // From a published folder on the web to the version that the launcher starts.
+import { execFileSync } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import type { RequestListener } from 'node:http';
@@ -80,6 +81,8 @@ async function publishAndInstall() {
     return { ...installation, feed: installation.feed };
   }
   return {
+    folder,
+    publisher,
     mivex,
     server,
     open,
@@ -127,7 +130,7 @@ test.each(['updates.example:8443/x', 'file:///srv/mivex', 'C:/mivex', 'https://'
   },
 );
 
-test('an update arrives whole, starts next, and removes the one before once it starts again', async () => {
+test('an update arrives whole and starts next; the one before it stays, and older ones go once it starts again', async () => {
   const setting = await publishAndInstall();
   const { mivex } = setting;
   const first = await setting.publish('1.9.0');
@@ -138,13 +141,28 @@ test('an update arrives whole, starts next, and removes the one before once it s
   await setting.publish('1.10.0');
   await setting.update();
   expect(await mivex.run()).toEqual(['1.10.0', 0]);
-  const folder = join(mivex.versions, '1.10.0');
+  await setting.publish('1.11.0');
+  await setting.update();
+  expect(await mivex.run()).toEqual(['1.11.0', 0]);
+  const folder = join(mivex.versions, '1.11.0');
   const startAgain = () => openInstallation({ folder, userData: mivex.data, fetch })?.confirm();
-  rmSync(join(mivex.versions, '1.10.0.ran'));
+  rmSync(join(mivex.versions, '1.11.0.ran'));
   startAgain();
   expect(readdirSync(mivex.versions)).toContain('1.9.0');
   startAgain();
-  await vi.waitFor(() => expect(readdirSync(mivex.versions).sort()).toEqual(['1.10.0', '1.10.0.ran']));
+  await vi.waitFor(() =>
+    expect(readdirSync(mivex.versions).sort()).toEqual(['1.10.0', '1.10.0.ran', '1.11.0', '1.11.0.ran']),
+  );
+  mivex.add('1.11.0', 'crashes');
+  expect(await mivex.run()).toEqual(['1.11.0', '1.10.0 not 1.11.0', 0]);
+});
+
+test.runIf(process.getuid?.() === 0)('an update can be made with any account number', async () => {
+  const { publisher, folder } = await publishAndInstall();
+  const source = temporaryDirectory();
+  fillVersion(source, '1.1.0', 'works');
+  execFileSync('chown', ['-R', '3000000:3000000', source]);
+  await writeUpdate(source, folder, publisher);
 });
 
 test('a version that crashes is neither started nor offered again', async () => {
