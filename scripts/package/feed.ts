@@ -50,7 +50,10 @@ export async function writeUpdate(folder: string, target: string, publisher: Pub
   const file = archiveOf(version);
   const archive = join(target, file);
   const env = { ...process.env, COPYFILE_DISABLE: '1' }; // a Mac would add files of its own
-  execFileSync('tar', ['--format=ustar', '-czf', archive, '-C', folder, ...readdirSync(folder)], { env });
+  // The format has no room for the high account numbers that some companies and universities give out.
+  const owner = process.platform === 'darwin' ? ['--uid', '0', '--gid', '0'] : ['--owner=0', '--group=0'];
+  const options = ['--format=ustar', ...owner, '-czf', archive, '-C', folder];
+  execFileSync('tar', [...options, ...readdirSync(folder)], { env });
   const hash = createHash('sha512');
   await pipeline(createReadStream(archive), hash);
   const { size } = await stat(archive);
