@@ -43,5 +43,5 @@ export function openLocalBackend(directory = temporaryDirectory()) {
 export const idleSync = () => ({
   snapshot: () => ({ syncing: false, connected: true, error: null, courses: [] }),
   unselectRemoved: vi.fn(async () => {}),
-  store: { sources: (): DreloSource[] => [] },
+  store: { sources: (): DreloSource[] => [], forgetDeletedTexts() {} },
 });

@@ -12,6 +12,7 @@ import { storedJson } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
 import { passOnMaterialCategory } from '../local/filing/index.ts';
 import { deadlineKey } from './dates/deadlines.ts';
+import { isSyllabusFile } from './dates/extract.ts';
 import { keepRemovedCourses } from './removed-courses.ts';
 
 const HISTORY_LENGTH = 20;
@@ -40,6 +41,7 @@ export class DreloStore {
     });
     const sources = this.#records<DreloSource>('SELECT data FROM drelo_sources ORDER BY rowid');
     this.#sources = new Map(sources.map((source) => [source.id, source]));
+    this.forgetDeletedTexts();
   }
 
   courses(): DreloCourse[] {
@@ -104,6 +106,27 @@ export class DreloStore {
     });
   }
 
+  /** The words of a file go with its documents. A syllabus keeps them: the course's dates are read there. */
+  forgetDeletedTexts(): void {
+    const rows = this.database.statement('SELECT id FROM documents').all();
+    const stored = new Set(rows.map(({ id }) => id));
+    const isDeleted = (id: string) => !stored.has(id);
+    const deleted = this.sources().filter((source) => documentIdsOf(source).some(isDeleted));
+    if (!deleted.length) return;
+    this.database.transaction(() => {
+      const newest = ({ versions }: DreloSource) => versions.at(-1)?.documentIds ?? [];
+      for (const source of deleted) {
+        if (source.text && newest(source).every(isDeleted) && !isSyllabusFile(source))
+          this.#write({ ...source, text: '' });
+      }
+      this.#run(
+        `UPDATE drelo_history SET data = json_remove(data, '$.text')
+         WHERE source_id IN (SELECT value FROM json_each(?)) AND iif(json_valid(data), data ->> 'text', '') <> ''`,
+        JSON.stringify(deleted.map(({ id }) => id)),
+      );
+    });
+  }
+
   events(): DreloEvent[] {
     const rows = this.database.db
       .prepare<[], [string, string]>('SELECT id, completed_at FROM drelo_event_completion')
@@ -148,14 +171,7 @@ export class DreloStore {
     const stored = this.#sources.get(source.id);
     const data = JSON.stringify(source);
     if (stored && JSON.stringify(stored) === data) return false;
-    const upsert =
-      'INSERT INTO drelo_sources VALUES (?,?,?) ON CONFLICT(id) DO UPDATE SET data=excluded.data';
-    this.#run(upsert, source.id, source.courseId, data);
-    this.#sources.set(source.id, source);
-    this.database.onRollback(() => {
-      if (stored) this.#sources.set(source.id, stored);
-      else this.#sources.delete(source.id);
-    });
+    this.#write(source, data);
     if (stored && contentOf(stored) === contentOf(source)) return false;
     if (stored) this.#addToHistory(stored);
     if (source.fileDate && source.fileDate !== stored?.fileDate) {
@@ -164,6 +180,18 @@ export class DreloStore {
       this.#run(redate, source.fileDate, documentIds);
     }
     return true;
+  }
+
+  #write(source: DreloSource, data = JSON.stringify(source)): void {
+    const stored = this.#sources.get(source.id);
+    const upsert =
+      'INSERT INTO drelo_sources VALUES (?,?,?) ON CONFLICT(id) DO UPDATE SET data=excluded.data';
+    this.#run(upsert, source.id, source.courseId, data);
+    this.#sources.set(source.id, source);
+    this.database.onRollback(() => {
+      if (stored) this.#sources.set(source.id, stored);
+      else this.#sources.delete(source.id);
+    });
   }
 
   #addToHistory(source: DreloSource): void {

@@ -12,14 +12,15 @@ const LECTURES = [
   "SELECT value FROM local_preferences WHERE key GLOB 'assistant-file:*' OR key GLOB 'assistant-office:*'",
 ];
 
-/** The course records with their earlier versions, and typed notes. */
-const TYPED = [
+/** Those of the courses, with their earlier versions. */
+const RECORDS = [
   'SELECT data FROM drelo_courses',
   'SELECT data FROM drelo_sources',
   'SELECT data FROM drelo_history',
-  'SELECT texts FROM annotations',
-  'SELECT json_quote(course_context) FROM documents',
 ];
+
+/** Typed notes, and where a lecture is from. */
+const TYPED = ['SELECT texts FROM annotations', 'SELECT json_quote(course_context) FROM documents'];
 
 /** The student's own questions, without the answers beside them. */
 const ASKED = [
@@ -58,6 +59,11 @@ function* lectures(): Generator<unknown> {
 }
 
 function* typedTexts(): Generator<unknown> {
+  // The words of a file are among the lectures for as long as the student has it.
+  for (const record of rowsOf(RECORDS))
+    yield record instanceof Object && 'kind' in record && record.kind === 'file'
+      ? { ...record, text: '' }
+      : record;
   yield* rowsOf(TYPED);
   for (const question of rowsOf(ASKED)) yield withoutPassage(`${question}`);
   for (const path of search.plainFiles) yield textOfFile(path);

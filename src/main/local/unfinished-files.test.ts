@@ -10,7 +10,8 @@ function openLibrary() {
   const backend = openLocalBackend();
   const { database, files, user_id, addDocument } = backend;
   const sources: DreloSource[] = [];
-  const parts = { database, files, sync: { ...idleSync(), store: { sources: () => sources } } };
+  const sync = idleSync();
+  const parts = { database, files, sync: { ...sync, store: { ...sync.store, sources: () => sources } } };
   const stored = () => readdirSync(join(files.directory, 'documents', user_id)).sort();
   const pathOf = (name: string) => `${user_id}/${name}`;
 

@@ -55,15 +55,25 @@ export class OfficeTexts {
     const isCurrent = this.#parts.database.statement(
       'SELECT 1 FROM local_preferences WHERE key = ? AND substr(value, 1, ?) = ?',
     );
-    for (const file of this.#parts.store.sources().filter(isUnopenedOffice)) {
+    for (const file of this.#parts.store.sources().filter(({ title }) => officeFileExtension.test(title))) {
       await nextTurn();
       if (this.#closed.aborted || isPaused()) return;
+      if (!isUnopenedOffice(file)) {
+        this.#forget(file);
+        continue;
+      }
       const [version] = file.versions.slice(-1);
       const head = entryHead(version?.hash ?? '');
       // Whoever asks about a file that is gone learns of the failure then.
       if (version && !isCurrent.get(entryKey(file), head.length, head))
         await this.#start(file, version).catch(() => {});
     }
+  }
+
+  /** Its words are those of its document now, and go with that. */
+  #forget(file: File): void {
+    const { database } = this.#parts;
+    if (database.preference(entryKey(file)) !== undefined) database.deletePreference(entryKey(file));
   }
 
   #start(file: File, version: SourceVersion): Promise<string> {

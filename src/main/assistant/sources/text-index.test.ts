@@ -71,6 +71,20 @@ test('text is never kept for a file that was replaced meanwhile, or from a damag
   }
 });
 
+test('the words of a deleted lecture go with it, also where an earlier version left them', async () => {
+  const { parts, textIndex, database, addLecture, addRecord } = openLibrary();
+  const [kept, deleted] = [addLecture(['Hashing']), addLecture(['Withdrawn'])];
+  const record = addRecord('course', 'file', { title: 'Essay.docx', versions: [versionOf([deleted])] });
+  database.setPreference(`assistant-office:${record.id}`, '{"text":"Withdrawn"}');
+  await textIndex.warm();
+  database.setPreference('assistant-file:long-gone', '{"text":"Forgotten"}');
+  database.remove('documents', deleted.id);
+  new TextIndex(parts);
+  const words = JSON.stringify(database.statement('SELECT * FROM local_preferences').all());
+  expect([/Withdrawn|Forgotten/.test(words), /Hashing/.test(words)]).toEqual([false, true]);
+  expect((await textIndex.read(kept, signal)).text).toContain('Hashing');
+});
+
 test('writing on a lecture does not have it parsed again, but a change by another program does', async () => {
   const { database, files, pdfs, addDocument, close } = openStore(temporaryDirectory());
   onTestFinished(close);

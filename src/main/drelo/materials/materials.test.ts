@@ -146,6 +146,8 @@ test.each([1, 120])('of %i pages, a deleted lecture stays away until the student
   await student.pass();
   await student.pass();
   expect([titles(), student.storedFiles(), await student.courseError()]).toEqual([[], [], null]);
+  const records = 'SELECT data FROM drelo_sources UNION SELECT data FROM drelo_history';
+  expect(JSON.stringify(database.statement(records).all())).not.toContain('Sheet 1.');
 
   student.upload('Week 03.pdf', await numberedPdf(2));
   await student.pass();

@@ -40,7 +40,8 @@ export async function restoreVersion(
     await restoreParts(parts, parsed?.pdf.bytes ?? bytes, documents, download.signal);
   }
   const hasItsText = source.text && !source.error && version === source.versions.at(-1);
-  return hasItsText ? { text: source.text } : (parsed ?? readDocument(parts, download));
+  const isDeleted = !documents.some(Boolean); // and its words with it
+  return hasItsText || isDeleted ? { text: source.text } : (parsed ?? readDocument(parts, download));
 }
 
 function restoreParts(

@@ -5,7 +5,7 @@ import type { ServiceData } from '#contracts/services';
 import { deleteWithFiles, type Storage } from '../unfinished-files.ts';
 
 interface Parts extends Storage {
-  sync: { store: { sources(): DreloSource[] } };
+  sync: { store: { sources(): DreloSource[]; forgetDeletedTexts(): void } };
 }
 
 /**
@@ -31,6 +31,7 @@ export function deleteDocument(parts: Parts, { id }: ServiceData<'lib/library:de
     for (const paper of papers) database.remove('past_papers', paper.id);
     database.remove('documents', id);
   });
+  parts.sync.store.forgetDeletedTexts();
   return { ok: true as const };
 }
 
