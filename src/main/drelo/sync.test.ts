@@ -69,23 +69,66 @@ test('the materials stay with the account that they came from', async () => {
   expect(new Set(withToken.map(({ url }) => new URL(url).origin))).toEqual(new Set([DRELO_ORIGIN]));
 });
 
-test.each<[string, Service, unknown[]]>([
-  ['refuses the token', () => Response.json({}, { status: 401 }), []],
-  ['knows another account', () => Response.json({ id: 5 }), [{ id: 101, name: 'Signals and Systems' }]],
-  ['has other courses with the same ids', () => Response.json({ id: 1 }), [{ id: 101, name: 'Logic' }]],
-  ['has none of the courses', () => Response.json({ id: 1 }), []],
-])('the materials stay with their site when another %s', async (_, profile, courses) => {
+interface Listed {
+  id: number;
+  name?: string;
+}
+const account = (id: number) => () => Response.json({ id });
+const asClosed = ({ id }: Listed) => ({ id, access_restricted_by_date: true });
+const asLogic = ({ id }: Listed) => ({ id, name: 'Logic' });
+
+/** A site at another address. `list` gets the stored courses, and returns what the site lists of past terms. */
+function openElsewhere({ outside, sync }: Student, profile: Service, list: (ours: Listed[]) => Listed[]) {
+  const ours = sync.snapshot().courses.map(({ remoteId: id, title: name }) => ({ id, name }));
+  const current = { id: 900, name: 'Machine Learning' };
+  const courses = 'other.example/api/v1/courses?enrollment_type=student';
+  outside.answerNext('other.example/api/v1/users', profile);
+  outside.answerNext(`${courses}&enrollment_state=active`, () => Response.json([current]));
+  outside.answerNext(`${courses}&state[]=`, () => Response.json([current, ...list(ours)]));
+  return 'https://other.example';
+}
+
+test.each<[string, Service, (ours: Listed[]) => Listed[]]>([
+  ['refuses the token', () => Response.json({}, { status: 401 }), (ours) => ours],
+  ['knows another account', account(5), (ours) => ours],
+  ['has another course with the same id', account(1), (ours) => ours.slice(0, 1).map(asLogic)],
+  [
+    'shares one course, but not the others',
+    account(1),
+    (ours) => [...ours.slice(0, 1), ...ours.slice(1).map(asLogic)],
+  ],
+  ['has closed a course with the same id', account(1), (ours) => ours.slice(0, 1).map(asClosed)],
+  ['has none of the courses', account(1), () => []],
+])('the materials stay with their site when another %s', async (_, profile, list) => {
   await using student = await openSync();
   const { courses: before } = await student.enrol();
-  student.outside.answerNext('other.example/api/v1/users', profile);
-  student.outside.answerNext('other.example/api/v1/courses', () => Response.json(courses));
-  await expect(student.sync.connect(TOKEN, true, 'https://other.example')).rejects.toMatchObject({
-    code: 'otherDreloSite',
-    detail: new URL(DRELO_ORIGIN).host,
-  });
+  await expect(
+    student.sync.connect(TOKEN, true, openElsewhere(student, profile, list)),
+  ).rejects.toMatchObject({ code: 'otherDreloSite', detail: new URL(DRELO_ORIGIN).host });
   await student.sync.idle();
   const state = student.sync.snapshot();
   expect([state.siteUrl, state.courses.length]).toEqual([DRELO_ORIGIN, before.length]);
+});
+
+test.each<[string, (ours: Listed[]) => Listed[]]>([
+  ['names one course of a past term', (ours) => ours.slice(0, 1)],
+  ['has closed those of past terms by date', (ours) => ours.map(asClosed)],
+])('a site that moves between two terms lets its students in when it %s', async (_, list) => {
+  await using student = await openSync();
+  const { sources, courses } = await student.enrol();
+  const moved = ({ url }: Request) =>
+    Response.redirect(url.replace(DRELO_ORIGIN, 'https://other.example'), 301);
+  student.outside.answerNext('/courses?', moved);
+  expect(await student.pass()).toMatchObject({ failure: { code: 'dreloMoved', detail: 'other.example' } });
+  student.outside.answerNext('/profile', moved);
+  await expect(student.sync.connect(TOKEN)).rejects.toMatchObject({ code: 'siteElsewhere' });
+  await student.sync.idle();
+  expect(student.outside.requests.filter(({ url }) => url.includes('other.example'))).toEqual([]);
+
+  const state = await student.sync.connect(TOKEN, true, openElsewhere(student, account(1), list));
+  expect(state).toMatchObject({ siteUrl: 'https://other.example', connected: true });
+  expect(state.sources.map(({ id }) => id)).toEqual(sources.map(({ id }) => id));
+  expect(state.courses).toHaveLength(courses.length + 1);
 });
 
 test('a site that has moved, or has another address, goes on with the same materials', async () => {
