@@ -57,6 +57,8 @@ export class DreloClient {
   readonly origin: string;
   /** The site's own hosts. A download may show another one: the domain that the site keeps for files. */
   readonly names: Set<string>;
+  /** How many it has made. */
+  requests = 0;
   readonly #token: string;
   readonly #signal: AbortSignal;
   readonly #transport: Transport;
@@ -205,6 +207,7 @@ export class DreloClient {
 
   async #ask(url: URL, purpose: Purpose, more: object): Promise<Answer> {
     this.#signal.throwIfAborted();
+    this.requests++;
     const isSite = url.origin === this.origin;
     const headers: Record<string, string> = {
       Accept: purpose === 'api' ? 'application/json' : '*/*',

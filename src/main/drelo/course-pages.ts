@@ -3,7 +3,8 @@ import type { DreloSource } from '#contracts/drelo';
 import { storedJson } from '../local/checked.ts';
 import type { RemoteItem, RemoteRecord } from './client.ts';
 import type { PassParts } from './pass-records.ts';
-import { inTurn, readPage } from './remote-items.ts';
+import type { Rechecks } from './rechecks.ts';
+import { readPage } from './remote-items.ts';
 import { decoded } from './site-links.ts';
 import { firstText, sourceIdOf } from './source.ts';
 
@@ -70,21 +71,21 @@ export class CoursePages {
   }
 
   /** Most teachers hide the list of pages, and let the modules lead to them. Returns whether all could be read. */
-  async readUnlisted(pages: RemoteRecord[]): Promise<boolean> {
-    const { attempts, records, memory } = this.#parts;
-    const known = pages.filter((page) => this.#stored(page)?.linkedFileIds);
-    const due = inTurn(known, memory.turn);
+  async readUnlisted(pages: RemoteRecord[], rechecks: Rechecks): Promise<boolean> {
+    const { attempts, records } = this.#parts;
     let isComplete = true;
     for (const page of pages) {
       const stored = this.#stored(page);
       if (stored) records.keep(stored.id);
-      if (stored && known.includes(page) && !due.includes(page)) {
+      const isLocked = page.locked_for_user === true;
+      const isInStep = stored?.linkedFileIds && stored.available === !isLocked;
+      if (isInStep && (isLocked || !rechecks.isDue(`page ${page.url}`))) {
         records.noteLinks({}, stored);
         continue;
       }
       const isRead = await attempts.run({ area: 'modulePage', title: firstText(page.title) }, async () => {
         const isNews = !stored?.linkedFileIds;
-        const text = page.locked_for_user === true ? {} : await this.#read(page.url, isNews);
+        const text = isLocked ? {} : await this.#read(page.url, isNews);
         this.#save({ ...page, ...text, url: page.url });
         return true;
       });
@@ -97,19 +98,19 @@ export class CoursePages {
    * Where the list is hidden, a page may be found through another text alone, such as the home page, and lead to more.
    * `others` are read, or locked, as far as the site allows. Returns the names that lead to no page yet.
    */
-  async readLinked(others: RemoteRecord[]): Promise<string[]> {
+  async readLinked(others: RemoteRecord[], rechecks: Rechecks): Promise<string[]> {
     const { attempts, records, memory } = this.#parts;
     const isOther = (name: string) => others.some(({ url }) => url === name);
     const known = this.#pages().filter(({ available }) => available);
     const knownNames = known.map(nameOf).filter((name) => !isOther(name));
     const dead = new Set(memory.deadPages);
-    const due = [...inTurn([...dead], memory.turn, 1), ...inTurn(knownNames, memory.turn, 1)];
     for (const name of knownNames) records.linkedPages.add(name);
     // It grows while they are read.
     for (const url of records.linkedPages) {
       const stored = this.#stored({ url });
       if (isOther(url) || stored?.available === false) continue;
-      if (!due.includes(url) && (stored?.linkedFileIds || dead.has(url))) {
+      const wasRead = stored?.linkedFileIds || dead.has(url);
+      if (wasRead && !rechecks.isDue(`page ${url}`, dead.has(url))) {
         if (stored) records.noteLinks({}, stored);
         continue;
       }

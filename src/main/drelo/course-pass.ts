@@ -1,7 +1,6 @@
 import { type DreloCourse, type DreloSource, mayBeMended } from '#contracts/drelo';
 import { explainPart, type FailedPart, toStored } from '#contracts/failures';
 import type { CourseArea } from '#contracts/failures/drelo';
-import { storedJson } from '../local/checked.ts';
 import { listAnnouncements, SINCE_EVER } from './announcements.ts';
 import { Attempts } from './attempts.ts';
 import { byCheckpoint } from './checkpoints.ts';
@@ -9,7 +8,9 @@ import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
 import { CoursePages } from './course-pages.ts';
 import { LinkedFiles } from './linked-files.ts';
 import type { CourseFiles } from './materials/index.ts';
-import { PassRecords, passMemorySchema } from './pass-records.ts';
+import { hasNews, settleNews } from './news.ts';
+import { PassRecords, readPassMemory, savePassMemory } from './pass-records.ts';
+import { Rechecks } from './rechecks.ts';
 import { recordOf, recordsOf, type SourceKind } from './source.ts';
 import type { DreloStore } from './store.ts';
 
@@ -29,8 +30,10 @@ interface KnownAhead {
   /** As the list of courses has it. */
   record: RemoteRecord;
   announcements: RemoteItem[] | undefined;
-  /** Whether the student has asked for the pass. */
+  /** Whether the student has asked for the pass. It then reads everything. */
   isAsked: boolean;
+  /** Otherwise, what it asks for again of all that no list dates. */
+  due: Set<string> | undefined;
 }
 
 /** By title too: a module may still name a page that has moved by its former address. */
@@ -71,13 +74,12 @@ export class CoursePass {
    */
   async readEverything(
     courseFiles: CourseFiles,
-    { record, announcements, isAsked }: KnownAhead,
+    { record, announcements, isAsked, due }: KnownAhead,
   ): Promise<void> {
     const [store, client, course] = [this.#store, this.#client, this.#course];
     const [records, attempts] = [this.#records, this.#attempts];
-    const memoryKey = `drelo-pass:${course.id}`;
-    const stored = storedJson(passMemorySchema, store.database.preference(memoryKey));
-    const memory = stored ?? { turn: 0, deadLinks: [], deadPages: [] };
+    const memory = readPassMemory(store.database, course.id);
+    const begun = client.requests;
     const parts = { store, client, course, records, attempts, courseFiles, memory };
     const coursePages = new CoursePages(parts);
     const linkedFiles = new LinkedFiles(parts);
@@ -101,15 +103,18 @@ export class CoursePass {
       hasHiddenHome &&
       (await attempts.runIfOpen({ area: 'page' }, () => coursePages.readHome(isAsked, inModules)));
     const read = [...(pages ?? []), ...(home ? [home] : [])];
-    const hasAllPages = await coursePages.readUnlisted(inModules.filter((page) => !isAmong(read, page)));
-    const deadPages = pages === null ? await coursePages.readLinked([...read, ...inModules]) : [];
+    const readsAll = isAsked || hasNews(store.database, course.id);
+    const rechecks = new Rechecks(memory, client, readsAll ? undefined : due);
+    const unread = inModules.filter((page) => !isAmong(read, page));
+    const hasAllPages = await coursePages.readUnlisted(unread, rechecks);
+    const deadPages = pages === null ? await coursePages.readLinked([...read, ...inModules], rechecks) : [];
 
     // Not after a failure, nor in a course that is closed as a whole: the site would be asked hundreds of times.
     const isOpen =
       files !== undefined && Boolean(files || pages || modules || home || hasAssignments || hasDiscussions);
     if (isOpen) linkedFiles.recheckKnown(files ?? []);
     const connection = { client, signal: this.#signal };
-    for (const file of await linkedFiles.find(files ?? [], modules?.openFileIds ?? [])) {
+    for (const file of await linkedFiles.find(files ?? [], modules?.openFileIds ?? [], rechecks)) {
       const source = records.sourceOf('file', file);
       await attempts.run({ area: 'file', title: source.title }, () =>
         courseFiles.update(source, file, connection),
@@ -119,9 +124,13 @@ export class CoursePass {
     await attempts.checkKey();
     // Pages may stand in a module alone, and files behind any link: only now is it known which are gone.
     if (pages && modules && hasAllPages) records.markGone('page');
-    if (isOpen && !attempts.failures.some(mayBeMended)) records.markGone('file');
-    const next = { turn: memory.turn + 1, deadLinks: [...linkedFiles.deadLinks], deadPages };
-    store.database.setPreference(memoryKey, JSON.stringify(next));
+    const hasFailed = attempts.failures.some(mayBeMended);
+    if (isOpen && !hasFailed) records.markGone('file');
+    const deadLinks = [...linkedFiles.deadLinks];
+    const requests = client.requests - begun - rechecks.count;
+    const next = { turn: memory.turn + 1, deadLinks, deadPages, asked: rechecks.asked, requests };
+    savePassMemory(store.database, course.id, next);
+    settleNews(store.database, course.id, hasFailed);
     this.#finish();
   }
 

@@ -4,7 +4,8 @@ import { storedCode } from '#contracts/failures';
 import type { RemoteItem, RemoteRecord } from './client.ts';
 import { hasStatus } from './errors.ts';
 import type { PassParts } from './pass-records.ts';
-import { inTurn, readFile } from './remote-items.ts';
+import type { Rechecks } from './rechecks.ts';
+import { readFile } from './remote-items.ts';
 import { firstText, sourceIdOf } from './source.ts';
 
 const nameOf = (file: RemoteRecord) => firstText(file.display_name);
@@ -35,11 +36,11 @@ export class LinkedFiles {
   }
 
   /**
-   * The listed files and all that are new. Of those that are in step, only a few are asked for at each pass, and
-   * whatever seems to have changed. `open` are those that a module shows as open.
+   * The listed files and all that are new. Those that are in step are asked for only when it is their turn, or when they
+   * seem to have changed. `open` are those that a module shows as open.
    */
-  async find(listed: RemoteItem[], open: string[]): Promise<RemoteRecord[]> {
-    const { store, records, memory } = this.#parts;
+  async find(listed: RemoteItem[], open: string[], rechecks: Rechecks): Promise<RemoteRecord[]> {
+    const { store, records } = this.#parts;
     const files = new Map<string, RemoteRecord>(listed.map((file) => [String(file.id), file]));
     const unlisted = [...records.linkedFileIds].filter((id) => !files.has(id));
     const settled: string[] = [];
@@ -48,18 +49,15 @@ export class LinkedFiles {
       if (this.#isSettled(id, open)) settled.push(id);
       else await this.#ask(id, files);
     }
-    // What the student doesn't have yet may have been opened: it needn't wait for the turn of all that they have.
-    const isMissing = (id: string) => store.source(this.#sourceId(id))?.error !== null;
-    const missing = inTurn(settled.filter(isMissing), memory.turn, 1);
-    const known = settled.filter((id) => !isMissing(id));
-    const due = [...missing, ...inTurn(known, memory.turn, 2 - missing.length)];
 
     // Where a teacher uploads a file anew, the old one gives way to one of the same name.
     const isNew = (file: RemoteRecord) => !store.source(this.#sourceId(String(file.id)));
     const newNames = new Set([...files.values()].filter(isNew).map(nameOf));
     for (const id of settled) {
       const sourceId = this.#sourceId(id);
-      if (due.includes(id) || newNames.has(store.source(sourceId)?.title ?? '')) await this.#ask(id, files);
+      const stored = store.source(sourceId);
+      const isDue = rechecks.isDue(`file ${id}`, stored?.error !== null);
+      if (isDue || newNames.has(stored?.title ?? '')) await this.#ask(id, files);
       else records.keep(sourceId);
     }
     return [...files.values()];

@@ -1,8 +1,11 @@
 import * as z from 'zod/mini';
 import type { DreloCourse, DreloSource } from '#contracts/drelo';
+import { storedJson } from '../local/checked.ts';
+import type { LocalDatabase } from '../local/database/index.ts';
 import type { Attempts } from './attempts.ts';
 import type { DreloClient, RemoteItem, RemoteRecord } from './client.ts';
 import type { CourseFiles } from './materials/index.ts';
+import { expectNews } from './news.ts';
 import {
   attachedFiles,
   bodyOf,
@@ -28,16 +31,29 @@ export interface PassParts {
 }
 
 /** What a pass leaves to the next one over the same course. */
-export const passMemorySchema = z.object({
+const passMemorySchema = z.object({
   /** How many came before. */
   turn: z.number(),
   /** The ids of files that a text links to, though the site doesn't give them, or only under another id. */
   deadLinks: z.array(z.string()),
   /** Likewise the names of pages, where their list is hidden. */
   deadPages: z._default(z.array(z.string()), []),
+  /** In which turn each thing was last asked for that no list dates. */
+  asked: z._default(z.record(z.string(), z.number()), {}),
+  /** How many requests the last pass made for anything else. */
+  requests: z.optional(z.number()),
 });
 
-type PassMemory = z.infer<typeof passMemorySchema>;
+export type PassMemory = z.infer<typeof passMemorySchema>;
+
+const memoryKey = (courseId: string) => `drelo-pass:${courseId}`;
+
+export const readPassMemory = (database: LocalDatabase, courseId: string): PassMemory =>
+  storedJson(passMemorySchema, database.preference(memoryKey(courseId))) ??
+  passMemorySchema.parse({ turn: 0, deadLinks: [] });
+
+export const savePassMemory = (database: LocalDatabase, courseId: string, memory: PassMemory): void =>
+  database.setPreference(memoryKey(courseId), JSON.stringify(memory));
 
 type Announced = (source: DreloSource, publishedAt: string) => void;
 
@@ -77,7 +93,10 @@ export class PassRecords {
     const read = items.map((item) => ({ item, source: this.sourceOf(kind, item) }));
     for (const { item, source } of read) this.noteLinks(item, source);
     const news = read.filter(({ source }) => kind === 'announcement' && !this.#store.source(source.id));
-    const hasChanged = this.#store.saveSources(read.map(({ source }) => source));
+    const hasChanged = this.#store.database.transaction(() => {
+      if (news.length > 0) expectNews(this.#store.database, this.#course.id);
+      return this.#store.saveSources(read.map(({ source }) => source));
+    });
     for (const { item, source } of news) {
       if (source.available) this.#announced(source, firstText(item.posted_at, item.created_at));
     }

@@ -108,9 +108,3 @@ function withLocation(address: string, location: string): string {
   url.searchParams.set('location', location);
   return url.href;
 }
-
-/** Of things that no list dates, those whose turn it is: asking for all of them at each pass would be a burden. */
-export function inTurn<Item>(items: Item[], turn: number, atOnce = 2): Item[] {
-  const first = (turn * atOnce) % (items.length || 1);
-  return [...items.slice(first), ...items.slice(0, first)].slice(0, atOnce);
-}

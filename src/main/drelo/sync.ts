@@ -31,6 +31,8 @@ import {
   type DownloadRequest,
   type MaterialParts,
 } from './materials/index.ts';
+import { readPassMemory } from './pass-records.ts';
+import { longestWaiting } from './rechecks.ts';
 import type { DreloStore } from './store.ts';
 import { syncCourseTimetable } from './timetable/index.ts';
 import type { DreloToken } from './token.ts';
@@ -58,6 +60,11 @@ interface Work {
   ended: Promise<void>;
 }
 
+interface Pass extends Work {
+  /** By the student. It then reads everything. */
+  isAsked: boolean;
+}
+
 /**
  * The connection to one site with one account, and the work that keeps the chosen courses in step with it.
  * One thing runs at a time: an action of the student interrupts a pass, and a pass the announcement check.
@@ -69,7 +76,7 @@ export class DreloSync {
   readonly #surroundings: SyncSurroundings;
   readonly #files: CourseFiles;
   readonly #lifetime = new AbortController();
-  #pass: Work | undefined;
+  #pass: Pass | undefined;
   #check: Work | undefined;
   readonly #actions = new Queue();
   #isConfiguring = false;
@@ -121,8 +128,8 @@ export class DreloSync {
 
   connect(token: string, remember = true, siteUrl = this.siteUrl): Promise<DreloSnapshot> {
     return this.#configure(async () => {
-      const key = { token, remember, site: checked(dreloSiteUrlSchema, siteUrl) };
-      await connectSite(this.#surroundings, key, this.#lifetime.signal);
+      const given = { token, remember, site: checked(dreloSiteUrlSchema, siteUrl) };
+      await connectSite(this.#surroundings, given, this.#lifetime.signal);
       this.#clearFailure();
     });
   }
@@ -144,7 +151,7 @@ export class DreloSync {
 
   /** Call this after a course was deleted from the library. */
   unselectRemoved(): Promise<DreloSnapshot> {
-    return this.#configure(() => unselectRemovedCourses(this.store), false);
+    return this.#configure(() => unselectRemovedCourses(this.store), 'none');
   }
 
   download(request: DownloadRequest): Promise<DreloSnapshot> {
@@ -154,23 +161,26 @@ export class DreloSync {
       await this.#files.download(request, { client, signal }).catch((error) => {
         throw downloadFailure(error, client.origin);
       });
-    });
+    }, 'usual');
   }
 
   convertOffice(request: ConversionRequest, cancelled: AbortSignal): Promise<DreloSnapshot> {
     const signal = AbortSignal.any([this.#lifetime.signal, cancelled]);
-    return this.#configure(() => this.#files.convertOffice(request, signal), false);
+    return this.#configure(() => this.#files.convertOffice(request, signal), 'none');
   }
 
   setCalendarAI(enabled: boolean): Promise<DreloSnapshot> {
     const account = this.#surroundings.calendarAccount();
-    return this.#configure(() => {
-      if (!account || account !== this.#surroundings.calendarAccount()) {
-        throw new Failure('calendarNeedsModel');
-      }
-      this.#database.setPreference(consentKey(account), enabled ? 'on' : 'off');
-      this.#calendarError = null;
-    }, enabled);
+    return this.#configure(
+      () => {
+        if (!account || account !== this.#surroundings.calendarAccount()) {
+          throw new Failure('calendarNeedsModel');
+        }
+        this.#database.setPreference(consentKey(account), enabled ? 'on' : 'off');
+        this.#calendarError = null;
+      },
+      enabled ? 'usual' : 'none',
+    );
   }
 
   setEventCompleted(eventId: string, completed: boolean): DreloSnapshot {
@@ -180,16 +190,20 @@ export class DreloSync {
   }
 
   /** Starts a pass in the background, if one is due. Safe to call at any time. */
-  start(force = false): void {
+  start(isAsked = false): void {
     // The clock may have been set back.
-    if (!this.#isFree || (!force && Math.abs(Date.now() - this.#lastAttempt) < PAUSE_BETWEEN_PASSES_MS))
-      return;
+    const isDue = Math.abs(Date.now() - this.#lastAttempt) >= PAUSE_BETWEEN_PASSES_MS;
+    if (isAsked || isDue) this.#startPass(isAsked);
+  }
+
+  #startPass(isAsked: boolean): void {
+    if (!this.#isFree) return;
     this.#check?.cancellation.abort();
     this.#lastAttempt = Date.now();
     this.#failure = toStored();
     this.#calendarError = null;
     const cancellation = new AbortController();
-    const ended = this.#sync(cancellation.signal, force)
+    const ended = this.#sync(cancellation.signal, isAsked)
       .catch((error: unknown) => {
         if (cancellation.signal.aborted) return;
         this.#failure = describe(error);
@@ -199,7 +213,7 @@ export class DreloSync {
         this.#pass = undefined;
         this.#changed();
       });
-    this.#pass = { cancellation, ended };
+    this.#pass = { cancellation, ended, isAsked };
     this.#changed();
   }
 
@@ -242,9 +256,12 @@ export class DreloSync {
   }
 
   /** Queues an action. A pass that it interrupts starts again afterwards, even if the action fails. */
-  #configure(action: () => void | Promise<void>, syncAfter = true): Promise<DreloSnapshot> {
+  #configure(
+    action: () => void | Promise<void>,
+    following: 'everything' | 'usual' | 'none' = 'everything',
+  ): Promise<DreloSnapshot> {
     return this.#actions.run(async () => {
-      const resume = syncAfter || this.syncing;
+      const interrupted = this.#pass;
       this.#isConfiguring = true;
       try {
         await this.#interrupt();
@@ -252,7 +269,8 @@ export class DreloSync {
         await action();
       } finally {
         this.#isConfiguring = false;
-        if (resume) this.start(true);
+        if (interrupted || following !== 'none')
+          this.#startPass(interrupted?.isAsked || following === 'everything');
         this.#changed();
       }
       // Taken after the pass has restarted: otherwise the page would show the courses as up to date.
@@ -274,13 +292,15 @@ export class DreloSync {
     const announced = await listAnnouncements(client, courses, SINCE_EVER).catch(
       (): Announcements => new Map(),
     );
+    const memories = new Map(courses.map(({ id }) => [id, readPassMemory(this.#database, id)]));
+    const due = longestWaiting(memories, client.requests);
     for (const course of courses) {
       signal.throwIfAborted();
       try {
         const record = enrolments.find(({ id }) => id === course.remoteId) ?? {};
         const announcements = announced.get(course.remoteId);
         const pass = this.#coursePass(client, course, signal);
-        await pass.readEverything(this.#files, { record, announcements, isAsked });
+        await pass.readEverything(this.#files, { record, announcements, isAsked, due: due.get(course.id) });
         this.#database.setPreference(SITE_NAMES, JSON.stringify([...client.names]));
         this.#organize([course.id]);
         await this.#updateEvents(course, signal);

@@ -1,4 +1,4 @@
-import { assert, expect, test } from 'vitest';
+import { assert, expect, onTestFinished, test, vi } from 'vitest';
 import { onboardingSyncStatus } from '#contracts/drelo';
 import { openSync, TOKEN } from '../../../test/open-sync.ts';
 import { OWN_SITE } from '../../../test/stand-ins/lms.ts';
@@ -39,8 +39,12 @@ test('an unchanged pass over 130 pages asks little of the site, and what changes
   await using student = await connectUntidy();
   const { lms, outside } = student;
   const before = student.sync.snapshot();
+  vi.setSystemTime(Date.now() + 15 * 60_000);
+  onTestFinished(() => void vi.useRealTimers());
   outside.requests.length = 0;
-  const state = await student.pass();
+  student.sync.start();
+  await student.sync.idle();
+  const state = student.sync.snapshot();
   expect(outside.requests.length).toBeLessThanOrEqual(60);
   expect(state.sources.filter(({ kind }) => kind !== 'assignment')).toEqual(
     before.sources.filter(({ kind }) => kind !== 'assignment'),

@@ -7,6 +7,7 @@ import { digestInTurns } from '../../local/digest.ts';
 import type { DownloadProgress, DreloClient, RemoteRecord } from '../client.ts';
 import { AUTO_DOWNLOAD_BYTES, MANUAL_DOWNLOAD_BYTES, needsManualDownload } from '../downloads.ts';
 import { DreloDownloadTooLarge, describe, hasStatus } from '../errors.ts';
+import { expectNews } from '../news.ts';
 import { readFile as readRemoteFile } from '../remote-items.ts';
 import { firstText, sourceOf } from '../source.ts';
 import { importMaterial } from './import-material.ts';
@@ -90,7 +91,10 @@ export class CourseFiles {
       throw error;
     });
     // The site has answered with the file's successor. The next pass brings that into the library.
-    if (item.id !== stored.remoteId) throw new Failure('materialChanged');
+    if (item.id !== stored.remoteId) {
+      expectNews(store.database, course.id);
+      throw new Failure('materialChanged');
+    }
     const listed = sourceOf({ course, origin: client.origin, now: new Date() }, 'file', item, stored);
     const isMeasured =
       stored.measuredDownloadSize &&
