@@ -91,6 +91,17 @@ export async function listDocuments(): Promise<LibraryDocumentView[]> {
 
 export const documents = libraryResource(listDocuments);
 
+/** Those of these documents that the student has written on. */
+export async function markedDocuments(ids: string[]): Promise<Set<string>> {
+  const marks = ['strokes', 'texts', 'highlights'] as const;
+  const pages = await Promise.all(
+    marks.map((kind) =>
+      dataOf(localClient.from('annotations').select('document_id').in('document_id', ids).neq(kind, [])),
+    ),
+  );
+  return new Set(pages.flat().map(({ document_id }) => document_id));
+}
+
 /** When material can't be made because its document was deleted meanwhile, the student needs no error. */
 export const isDeleted = (id: string): Promise<boolean> =>
   documents.load().then(

@@ -163,6 +163,29 @@ test('a run hides the answers until it is submitted, closes with its time, and i
   expect(JSON.stringify(await load(examId))).not.toMatch(/"answer"|"rationale"/);
 });
 
+test('an attempt that ended without an answer hides no results', async () => {
+  const { succeed, request, load } = await openCourse();
+  const { examId } = await succeed(CREATE, request);
+  const start = async (timed: boolean) =>
+    (await succeed('lib/mock-exams:startMockExam', { examId, timed })).run.id;
+  const submit = (runId: string, responses = {}) =>
+    succeed('lib/mock-exams:submitMockExam', { runId, responses });
+  const [question] = (await load(examId)).questions;
+  const first = await start(false);
+  await submit(first, { [question?.id ?? '']: 'A' });
+
+  const submitted = await start(false);
+  expect((await load(examId)).run?.id).toBe(submitted);
+  await submit(submitted);
+  expect((await load(examId)).run?.id).toBe(first);
+  await start(true);
+  passTime(30);
+  expect((await load(examId)).run?.id).toBe(first);
+  expect((await succeed('lib/mock-exams:listMockExams', undefined)).exams[0]?.latestRun?.status).toBe(
+    'submitted',
+  );
+});
+
 test.each([9, -9])('an exam lasts its time though the clock is set %i hours on', async (hours) => {
   const { call, succeed, request, load, database } = await openCourse();
   const { examId } = await succeed(CREATE, request);

@@ -1,0 +1,39 @@
+// What the student has made in documents, in words, for the question before these are deleted.
+import type { LibraryDocumentView } from '#contracts/office';
+import { text } from '#messages/text';
+import { markedDocuments } from '../data/documents.ts';
+
+const kinds = {
+  marks: text('your marks', '필기'),
+  summary: text('its summary', '요약'),
+  flashcards: text('flashcards', '플래시카드'),
+  questions: text('questions', '문제'),
+};
+const goesToo = text('This goes too: {work}.', '함께 삭제되는 내용: {work}.');
+const andMore = text('and {count} more', '외 {count}개');
+const MOST_NAMED = 5;
+
+function workIn({ id, hasNotes, cardCount, questionCount }: LibraryDocumentView, marked: Set<string>) {
+  const isThere = {
+    marks: marked.has(id),
+    summary: hasNotes,
+    flashcards: cardCount > 0,
+    questions: questionCount > 0,
+  };
+  return Object.entries(kinds)
+    .flatMap(([kind, name]) => (isThere[kind as keyof typeof kinds] ? name() : []))
+    .join(', ');
+}
+
+/** Of three equal lectures, only one may have been written on. Empty when no work would be lost. */
+export async function describeOwnWork(documents: LibraryDocumentView[]): Promise<string> {
+  const marked = await markedDocuments(documents.map(({ id }) => id));
+  const works = documents.flatMap((document) => {
+    const work = workIn(document, marked);
+    if (!work) return [];
+    return documents.length === 1 ? work : `“${document.title}” (${work})`;
+  });
+  const named = works.slice(0, MOST_NAMED);
+  if (works.length > MOST_NAMED) named.push(andMore({ count: works.length - MOST_NAMED }));
+  return works.length > 0 ? goesToo({ work: named.join(', ') }) : '';
+}
