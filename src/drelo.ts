@@ -151,6 +151,19 @@ export interface DreloSource extends StoredFailure {
 export const documentIdsOf = ({ versions }: DreloSource) =>
   versions.flatMap(({ documentIds }) => documentIds);
 
+/**
+ * The documents whose lecture has a newer version. Of one whose newest version the student has deleted, the one before
+ * it counts.
+ */
+export function replacedDocumentIds(sources: DreloSource[], isStored: (id: string) => boolean): Set<string> {
+  const ids = new Set(sources.flatMap(documentIdsOf));
+  for (const { versions } of sources) {
+    const newest = versions.findLast(({ documentIds }) => !documentIds.length || documentIds.some(isStored));
+    for (const id of newest?.documentIds ?? []) ids.delete(id);
+  }
+  return ids;
+}
+
 /** Whether a file's newest version lies in the library as documents. */
 export const isStudyable = ({ versions }: DreloSource) => Boolean(versions.at(-1)?.documentIds.length);
 

@@ -76,6 +76,16 @@ function withoutMarks(text: string): string {
   return inside.find(Boolean) ?? text;
 }
 
+/** Letters in capitals after it tell that its own case is meant: 5 mW isn't 5 MW, but 50 mb may be either. */
+const prefixBeforeUnit = /(?<=\d ?)(?:[mp](?=\p{Lu})|[MP](?=\p{Lu}|ohm))/gu;
+const prefixesOf = (answer: string) => fromTex(answer).normalize('NFKC').match(prefixBeforeUnit)?.join('');
+
+/** Of two units that differ in nothing but the case of their prefix, one is a billion times the other. */
+function hasOtherPrefix(response: string, key: string): boolean {
+  const [given, expected] = [prefixesOf(response), prefixesOf(key)];
+  return given !== undefined && expected !== undefined && given !== expected;
+}
+
 const withoutIndex = (typed: string) => typed.replace(/_(?=\d)/g, '');
 
 /**
@@ -91,6 +101,7 @@ const isSame = (response: string, key: string) =>
 
 /** Whether what was typed into a blank is the answer of the key. If not, it may still mean the same. */
 export function isRightFillIn(response: string, answer: string): boolean {
+  if (hasOtherPrefix(response, answer)) return false;
   const keys = readings(answer);
   return response.trim() !== '' && readings(response).some((given) => keys.some((key) => isSame(given, key)));
 }

@@ -55,6 +55,24 @@ test('a lecture that the teacher replaces keeps its handwriting, also when its f
   await library.sync();
   // Both lie where the student put the first.
   await expect.poll(library.titles).toEqual(['Week 3 - Convolution · revision 2', 'Week 3 - Convolution']);
+  // An exam asks about what is taught now, and a question before deleting names what only the old one has.
+  await library.press('Create class exam');
+  const exam = page.getByRole('dialog', { name: 'Create exam' });
+  await exam.getByText('Week 3 - Convolution · revision 2').waitFor();
+  expect(await exam.getByText('Week 3 - Convolution', { exact: true }).count()).toBe(0);
+  await page.keyboard.press('Escape');
+  for (const [title, goes] of [
+    ['Week 3 - Convolution', true],
+    ['Week 3 - Convolution · revision 2', false],
+  ] as const) {
+    await library.press(`Select ${title}`);
+    await library.press('Delete');
+    const question = page.getByRole('alertdialog');
+    await question.getByText('permanently removes').waitFor();
+    expect(await question.getByText('This goes too: your marks.').count()).toBe(goes ? 1 : 0);
+    await page.keyboard.press('Escape');
+    await library.press('Clear');
+  }
   await page.getByText('Previous versions').click();
   await library.press('Open');
   await page.waitForURL(`**/study/${lecture?.id}`);

@@ -2,6 +2,7 @@ import { type LibraryDocumentView, type OfficeRequest, presentationExtension } f
 import type { ConversionProgress } from '#contracts/parser';
 import { getLocale } from '#messages/text';
 import { mivexLocal } from './bridge.ts';
+import { readChosenFile } from './chosen-file.ts';
 import { announce } from './events.ts';
 import type { LibraryLocation } from './folders.ts';
 import { libraryResource } from './library-resource.ts';
@@ -12,7 +13,7 @@ export async function importOfficeFile(
   { folderId, courseId }: LibraryLocation,
   onProgress: (progress: ConversionProgress) => void,
 ): Promise<LibraryDocumentView[]> {
-  const bytes = new Uint8Array(await file.arrayBuffer());
+  const bytes = await readChosenFile(file);
   const filename = file.name.normalize('NFC');
   const request = { filename, bytes, folderId, courseId, locale: getLocale() };
   const imported = presentationExtension.test(file.name)

@@ -4,6 +4,7 @@ import { type LibraryDocumentView, officeKindOf, studyFileNames } from '#contrac
 import type { ConversionProgress } from '#contracts/parser';
 import * as m from '#messages';
 import { PAGES_PER_UPLOAD_PART, rangeSuffix } from '#shared/page-ranges';
+import { readChosenFile } from '../data/chosen-file.ts';
 import { createDocuments, type DocumentPart, MAX_UPLOAD_FILE_MB, titleOf } from '../data/documents.ts';
 import type { LibraryLocation } from '../data/folders.ts';
 import { importOfficeFile } from '../data/office.ts';
@@ -47,7 +48,7 @@ export async function importFile(
 ): Promise<LibraryDocumentView[]> {
   if (file.size === 0) throw new Failure('fileEmpty');
   if (isOfficeFile(file)) return importOfficeFile(file, location, onProgress);
-  const bytes = new Uint8Array(await file.arrayBuffer());
+  const bytes = await readChosenFile(file);
   const parts = splitUploadPdf(file, bytes, await countPdfPages(bytes));
   return createDocuments(parts, userId, location.folderId, location.courseId);
 }

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { MAX_PAPER_PAGES, MAX_PAPERS } from '#contracts/practice';
 import * as m from '#messages';
+import { readChosenFile } from '../../data/chosen-file.ts';
 import {
   listPastPapersForDocuments,
   type PastPaper,
@@ -50,7 +51,7 @@ export function usePaperSelection(userId: string, documents: { id: string }[]) {
 
   /** Stores the paper with the exam's first lecture. If it is refused, returns the reason. */
   async function store(file: File): Promise<string | undefined> {
-    const pageCount = await countPdfPages(new Uint8Array(await file.arrayBuffer()));
+    const pageCount = await countPdfPages(await readChosenFile(file));
     const limit = limitFor(selected, pageCount);
     if (limit || !documents[0]) return limit;
     const paper = await uploadPastPaper(file, userId, documents[0].id, pageCount);

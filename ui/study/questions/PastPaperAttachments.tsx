@@ -2,6 +2,7 @@ import { X } from 'lucide-react';
 import { useRef } from 'react';
 import { MAX_PAPER_PAGES } from '#contracts/practice';
 import * as m from '#messages';
+import { readChosenFile } from '../../data/chosen-file.ts';
 import {
   deletePastPaper,
   type PastPaper,
@@ -26,7 +27,7 @@ async function attach(
 ): Promise<PastPaper> {
   const refusal = pastPaperRefusal(file);
   if (refusal) throw new Error(refusal);
-  const pageCount = await countPdfPages(new Uint8Array(await file.arrayBuffer()));
+  const pageCount = await countPdfPages(await readChosenFile(file));
   if (attached.reduce((sum, paper) => sum + paper.pageCount, pageCount) > MAX_PAPER_PAGES) {
     throw new Error(m.study_papers_limit({ max: MAX_PAPER_PAGES }));
   }

@@ -1,5 +1,5 @@
 // What an answer is made from: library documents, LMS files and LMS records, all in one shape.
-import type { DreloSource } from '#contracts/drelo';
+import { type DreloSource, replacedDocumentIds } from '#contracts/drelo';
 import type { PageText } from '#contracts/notes';
 import type { Row } from '#contracts/tables';
 import { type DreloStore, isFromSite } from '../../drelo/index.ts';
@@ -70,21 +70,9 @@ export const recordUrl = (record: Pick<DreloSource, 'id' | 'courseId'>) => appOr
 
 /** The library documents made from a version of an LMS file that a later version has replaced. */
 export function supersededDocumentIds(store: DreloStore): Set<string> {
-  const sources = store.sources();
-  const ids = new Set(sources.flatMap(({ versions }) => versions.flatMap(({ documentIds }) => documentIds)));
-  const stored = new Set(
-    store.database
-      .statement('SELECT id FROM documents')
-      .all()
-      .map(({ id }) => id),
-  );
-  for (const { versions } of sources) {
-    // Of a lecture whose newest version the student has deleted, the one before it counts.
-    const isKept = (id: string) => stored.has(id);
-    const newest = versions.findLast(({ documentIds }) => !documentIds.length || documentIds.some(isKept));
-    for (const id of newest?.documentIds ?? []) ids.delete(id);
-  }
-  return ids;
+  const rows = store.database.statement('SELECT id FROM documents').all();
+  const stored = new Set(rows.map(({ id }) => id));
+  return replacedDocumentIds(store.sources(), (id) => stored.has(id));
 }
 
 const FEW_LETTERS = 100;

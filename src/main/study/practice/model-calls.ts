@@ -1,5 +1,6 @@
 // What flashcards, questions and exams ask of the model. Nothing is stored here.
 import * as z from 'zod/mini';
+import { Failure } from '#contracts/failures';
 import type { PageText } from '#contracts/notes';
 import { attachmentLabels as labels } from '#core/prompts/attachments';
 import { examCorrections, questionCorrections } from '#core/prompts/corrections';
@@ -157,12 +158,18 @@ interface WrittenAnswer {
 const gradesSchema = z.object({ grades: z.array(z.object({ id: z.string(), correct: z.boolean() })) });
 
 export async function gradeWrittenAnswers(model: Model, items: WrittenAnswer[]) {
-  const { object, usage, response } = await model.generateObject({
-    schema: gradesSchema,
-    system: writtenGradingInstruction,
-    prompt: JSON.stringify(items),
-    abortSignal: AbortSignal.timeout(GRADING_LIMIT_MS),
-  });
+  const limit = AbortSignal.timeout(GRADING_LIMIT_MS);
+  const { object, usage, response } = await model
+    .generateObject({
+      schema: gradesSchema,
+      system: writtenGradingInstruction,
+      prompt: JSON.stringify(items),
+      abortSignal: limit,
+    })
+    .catch((cause) => {
+      // Otherwise it would read as a failure of the student's connection.
+      throw limit.aborted ? new Failure('modelFailed', { cause }) : cause;
+    });
   const grades = new Map(object.grades.map(({ id, correct }) => [id, correct]));
   if (object.grades.length !== items.length || !items.every(({ id }) => grades.has(id))) {
     throw new Error('Incomplete written answer grades');
