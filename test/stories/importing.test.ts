@@ -53,7 +53,7 @@ test('each file that cannot be imported says why and leaves nothing; the others 
     [
       'Slides.ppt',
       Buffer.concat([oldOffice, Buffer.from('PowerPoint Document', 'utf16le')]),
-      'Save it as .pptx',
+      'This presentation is in PowerPoint’s old format. Save it as .pptx',
     ],
     ['Slides.pptx', pdf, 'Mivex could not convert this file to PDF.'],
     ['Report.hwp', pdf, 'rhwp could not convert this file to PDF.'],

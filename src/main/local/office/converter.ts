@@ -99,7 +99,8 @@ export class OfficeConverter {
     } catch (cause) {
       signal.throwIfAborted();
       // A hidden page that has died or run out of time speaks of itself.
-      if (codeOf(cause) === 'noSlides') throw cause;
+      const code = codeOf(cause);
+      if (code === 'noSlides' || code === 'presentationOutdated') throw cause;
       throw new Failure('conversionFailed', { detail: 'Mivex', locale, cause });
     }
   }
