@@ -21,7 +21,7 @@ import {
   formatAssistantCitations,
   generalAnswerPreview,
   joinAssistantAnswers,
-  responseLocale,
+  plainLanguage,
   singleReferences,
 } from '../src/main/assistant/citations/index.ts';
 import { literalPlaces } from '../src/main/assistant/coverage/literal.ts';
@@ -118,7 +118,7 @@ const readers: Record<string, (text: string) => unknown> = {
     formatAssistantCitations(text.slice(0, ANSWER_LENGTH), answer('').citations),
   generalAnswerPreview,
   joinAssistantAnswers: (text) => joinAssistantAnswers([answer(text), answer(text)]),
-  responseLocale: (text) => responseLocale(text, 'en'),
+  plainLanguage: (text) => plainLanguage(text, ['a']),
   singleReferences,
   withPlainAddresses: (text) => withPlainAddresses(`${text}\\@`),
   urlsStandIn: (text) => urlsStandIn(['https://a.example'], [text]),

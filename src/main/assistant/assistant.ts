@@ -11,7 +11,7 @@ import type { Locale } from '#messages/text';
 import { abortable } from '#shared/abortable';
 import { type RequestContext, requestContext } from '../local/request-context.ts';
 import { answerCourse } from './answers/course.ts';
-import { responseLocale } from './citations/index.ts';
+import { plainLanguage } from './citations/index.ts';
 import { type ConversationMeta, Conversations } from './conversations.ts';
 import type { AssistantParts, AssistantQuestion } from './parts.ts';
 import { answerWithTools } from './turn/index.ts';
@@ -85,7 +85,7 @@ export class Assistant {
       course,
       sources: store.sources(courseId),
       question,
-      locale: responseLocale(question, locale),
+      locale: plainLanguage(question) ?? locale,
       signal,
     });
     return { text, citations, lastSyncedAt, assistantEvidence };

@@ -26,8 +26,10 @@ export const LAST_ROUND = 2;
 /** One question. Each part of a question gets a copy with its own question, lookups and timing. */
 export interface Turn extends AssistantQuestion {
   parts: AssistantParts;
-  /** The language of the answer. It is decided once, from the student's own words. */
+  /** The language of the answer. */
   locale: Locale;
+  /** Until the planner has read the question, that language is a guess. */
+  isLanguageOpen: boolean;
   /** The language of the app, in which progress is reported. */
   uiLocale: Locale;
   /** On the clock of `performance.now()`. */

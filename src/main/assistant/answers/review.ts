@@ -32,7 +32,8 @@ export interface MaterialSelection {
 /** All that a draft was written from. */
 export interface ReviewContext {
   question: string;
-  locale: Locale;
+  /** Undefined where it takes a reader to tell the question's language. */
+  locale?: Locale;
   scope: AssistantScope;
   history: unknown[];
   needs: string[];

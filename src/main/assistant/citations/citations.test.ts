@@ -7,7 +7,7 @@ import {
   formatAssistantCitations,
   generalAnswerPreview,
   joinAssistantAnswers,
-  responseLocale,
+  plainLanguage,
   withCitationRepair,
 } from './index.ts';
 
@@ -175,36 +175,24 @@ describe('the records that may be cited', () => {
   });
 });
 
-const titles = ['Signals and Systems', '자료구조', 'Week 9 - Heaps'];
-
 test.each([
-  ['Can you explain hashing in Korean?', 'ko'],
-  ['Summarize lecture 3 in Korean', 'ko'],
-  ['해싱을 영어로 설명해 줘', 'en'],
-  ['이 문단을 영어로 번역해 줘', 'en'],
-  ['what 해시 충돌이 뭐야', 'ko'],
-  ['What does 「해시」 mean?', 'en'],
-  ['Translate it to Korean', 'ko'],
-  ['What happens in Korean poetry?', 'en'],
-  ['Explain the themes in Korean poetry', 'en'],
-  ['Signals and Systems 과제 마감 언제야?', 'ko'],
   ['When is the 자료구조 homework due?', 'en'],
-  ['hash 충돌이 뭐야', 'ko'],
+  ['Signals and Systems 과제 마감 언제야?', 'ko'],
+  ['What does 「해시」 mean?', 'en'],
   ['"the open addressing scheme" 뜻은?', 'ko'],
-  ['hash 충돌', 'ko'],
-  ['자료구조', 'ko'],
-  ['1 + 1?', 'ko'],
-])('%j is answered in %s', (question, locale) => {
-  expect(responseLocale(question, 'ko', { titles })).toBe(locale);
+  ['x는 뭐야?', 'ko'],
+  ['Is O(n) 「빠른」 enough?', 'en'],
+  // Only a reader can tell these.
+  ['hash 충돌이 뭐야', undefined],
+  ['is 과제 9 graded', undefined],
+  ['Can you explain hashing in Korean?', undefined],
+  ['해싱을 영어로 설명해 줘', undefined],
+  ['Week 9', undefined],
+  ['자료구조', undefined],
+  ['3', undefined],
+])('the letters of %j tell of %s', (question, language) => {
+  expect(plainLanguage(question, ['Signals and Systems', '자료구조', 'Week 9 - Heaps'])).toBe(language);
 });
-
-test.each(['Week 9', 'signals and systems', '자료구조', '3'])(
-  '%j keeps the language of the question',
-  (reply) => {
-    expect(responseLocale(reply, 'ko', { titles, before: 'en' })).toBe('en');
-    expect(responseLocale(reply, 'en', { titles, before: 'ko' })).toBe('ko');
-  },
-);
 
 test('a mail address with a Korean ending behind it is the one of the evidence', () => {
   const supplied = ['조교: feld@tarvel.example로 연락'];

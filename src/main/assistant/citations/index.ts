@@ -10,7 +10,7 @@ export {
   singleReferences,
   withoutUnusedCitations,
 } from './format.ts';
-export { languageOf, responseLocale } from './language.ts';
+export { plainLanguage } from './language.ts';
 export {
   announcementCitations,
   createSourceRegistry,

@@ -75,7 +75,11 @@ const partsSchema = z
 
 const preserveOrder = z.boolean().optional();
 
+/** Of the reply. */
+const language = z.enum(['en', 'ko']).optional();
+
 const wholePlanSchema = z.object({
+  language,
   ...routing,
   safety: assistantSafety,
   preserveOrder,
@@ -94,6 +98,7 @@ const nothing = z.array(z.never());
 
 /** The members before `answer`, when the planner answers a general question itself. */
 export const directHeaderSchema = z.strictObject({
+  language,
   ...routing,
   courseContext: z.strictObject({ relation: z.literal('not_course_specific'), referencedCourseIds: nothing }),
   tools: nothing,

@@ -7,7 +7,7 @@ import {
 } from '#contracts/assistant';
 import { cutText } from '#shared/plain-words';
 import { type RequestContext, requestContext } from '../../local/request-context.ts';
-import { languageOf } from '../citations/index.ts';
+import { plainLanguage } from '../citations/index.ts';
 import type { AssistantParts, AssistantQuestion } from '../parts.ts';
 import { hintTitle, requestedTools, selectedCourseIds } from '../plan/index.ts';
 import { msSince, report } from '../progress.ts';
@@ -57,11 +57,13 @@ function openTurn(parts: AssistantParts, asked: AssistantQuestion): Turn {
     ...filesOfCourses(parts, selection.courses).map(({ title }) => title),
     ...parts.store.sourceTitles([...allowed]).map(({ title }) => title),
   ];
+  const language = plainLanguage(asked.question, titles);
   const lastCitations = turns.slice(-2).flatMap(({ answer }) => answer.citations);
   return {
     ...asked,
     parts,
-    locale: languageOf([...turns.slice(-HISTORY_TURNS), asked], asked.locale, titles),
+    locale: language ?? asked.locale,
+    isLanguageOpen: !language,
     uiLocale: asked.locale,
     started,
     selection,

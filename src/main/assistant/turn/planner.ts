@@ -1,7 +1,9 @@
 import { plannerInstruction } from '#core/prompts/assistant/planner';
+import type { Locale } from '#messages/text';
 import { answerUrls } from '#shared/answer-urls';
 import { urlsStandIn } from '#shared/known-links';
 import { seoulIso } from '#shared/seoul';
+import { requestContext } from '../../local/request-context.ts';
 import { partialJsonString, structuredJsonHeader } from '../../model/index.ts';
 import { generalAnswerPreview } from '../citations/index.ts';
 import {
@@ -24,14 +26,22 @@ export async function planQuestion(turn: Turn): Promise<StandardPlan> {
     schema: standardPlanSchema,
     validateOutput: (output) => standardPlanSchema.parse(normalizeStandardPlan(output)),
     telemetryLabel: 'plan',
-    system: plannerInstruction(turn.locale),
+    system: plannerInstruction(turn.isLanguageOpen ? undefined : turn.locale),
     prompt: JSON.stringify(plannerInput(turn)),
     onStructuredText: (json) => previewDirectAnswer(turn, json),
   });
   turn.timing.plannerMs = msSince(start);
   turn.timing.modelCalls++;
+  if (turn.isLanguageOpen && object.language) replyIn(turn, object.language);
   const { question, turns } = turn;
   return withKnownLinks(object, [question, turns.map((one) => [one.question, one.answer.text])]);
+}
+
+/** All that follows the plan, our own texts too, is in the language that the planner has read in the question. */
+function replyIn(turn: Turn, locale: Locale): void {
+  turn.locale = locale;
+  const context = requestContext.getStore();
+  if (context) context.locale = locale;
 }
 
 const address = /(?:\b[a-z][\w+.-]*:\/\/|\bwww\.)\S*|\S+@\S+/gi;

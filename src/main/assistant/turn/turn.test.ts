@@ -109,9 +109,18 @@ test('how much an exam counts is read from the syllabus', async () => {
   expect(citations.map(({ sourceId }) => sourceId)).toEqual([expect.stringContaining('syllabus')]);
 });
 
-test('a Korean question that names an English course is answered in Korean', async () => {
-  const { text } = await chat().ask('Signals and Systems 과제 마감 언제야?');
-  expect(text).toMatch(/^아직 제출하지 않은 과제예요/);
+test.each<[string, 'en' | 'ko', 'en' | 'ko', string]>([
+  ['names an English course in Korean', 'en', 'ko', 'Signals and Systems 과제 마감 언제야?'],
+  ['names 과제 in English', 'ko', 'en', 'Which 과제 is due?'],
+  ['has English words in a Korean sentence', 'en', 'ko', 'signals deadline 언제야?'],
+])('a question that %s, in an app in %s, is answered in %s', async (_, locale, language, question) => {
+  const { ask } = chat();
+  // The planner's word counts only where the question's letters leave it open.
+  if (/^Signals/.test(question)) reply('plan', { language: 'en' });
+  const { text } = await ask(question, { locale });
+  expect(text).toMatch(language === 'ko' ? /^아직 제출하지 않은 과제예요/ : /^These are /);
+  const told = language === 'ko' ? 'Reply in Korean' : 'Reply in English';
+  for (const { instructions } of student.calls.slice(1)) expect(instructions).toContain(told);
 });
 
 describe('further rounds', () => {

@@ -12,8 +12,8 @@ export interface TutorTurn {
   context: RequestContext;
   sources: TutorSources;
   progress: TutorProgress;
-  /** The language of the answer; that of the context is the app's. */
-  locale: Locale;
+  /** The language of the answer, or undefined where the model tells it from the question. That of the context is the app's. */
+  locale?: Locale;
   document: Row<'documents'>;
   question: string;
   page: number;

@@ -83,6 +83,16 @@ describe('a question to the tutor', () => {
     ]);
   });
 
+  test.each([
+    ['What is sampling?', 'Reply in English'],
+    ['is the 퀴즈 about sampling?', 'Reply in the language in which the student asks'],
+  ])('%j, in a Korean app, has the model told: %s', async (question, told) => {
+    const { ask, willReply, calls } = await openTutor();
+    willReply(says('Yes.', 'general'));
+    await ask(question, {}, 'ko');
+    expect(calls()[0]?.instructions).toContain(told);
+  });
+
   test('gets two tools at most, and a page without text as a picture', async () => {
     const { ask, willReply, calls } = await openTutor();
     willReply(

@@ -11,7 +11,7 @@ import type { Row } from '#contracts/tables';
 import { abortable } from '#shared/abortable';
 import { cutText } from '#shared/plain-words';
 import { type RequestContext, requestContext } from '../../local/request-context.ts';
-import { languageOf } from '../citations/index.ts';
+import { plainLanguage } from '../citations/index.ts';
 import type { AssistantParts } from '../parts.ts';
 import { TutorHistory } from './history.ts';
 import { TutorProgress } from './progress.ts';
@@ -98,7 +98,7 @@ export class Tutor {
       context,
       sources: new TutorSources(this.#parts, document, context.signal),
       progress,
-      locale: languageOf([...turns, asked], context.locale, [document.title]),
+      locale: plainLanguage(question, [document.title]),
       document,
       question,
       page: attachment?.page ?? asked.page ?? 1,

@@ -53,12 +53,12 @@ export const generalPlan = (answer = '') => ({
 
 export function plan(input: PlannerInput, language: Language): object {
   const questions = input.question.match(/[^?]+\?/g) ?? [];
-  if (questions.length < 2) return planOne(input, language);
+  if (questions.length < 2) return { language, ...planOne(input, language) };
   const parts = questions.slice(0, 6).map((question) => ({
     question: question.trim(),
     plan: planOne({ ...input, question, pendingRequest: undefined }, language),
   }));
-  return { ...generalPlan(), parts };
+  return { language, ...generalPlan(), parts };
 }
 
 function planOne(input: PlannerInput, language: Language): object {
