@@ -3,6 +3,7 @@ import type { AssistantAnswerRecord } from './assistant.ts';
 import { DRELO_ORIGIN } from './build-settings.ts';
 import { type FailureCode, type StoredFailure, storedCode } from './failures.ts';
 import { listOf, localeSchema, textOf, trimmedTextOf } from './fields.ts';
+import type { Days } from './shared/terms.ts';
 import { isPlainHttps, isPublicHost } from './shared/urls.ts';
 
 function isPublicSite(address: string): boolean {
@@ -88,15 +89,31 @@ export interface DreloCourse extends StoredFailure {
   title: string;
   term: string;
   selected: boolean;
+  /** The student hasn't chosen yet whether to follow it. */
+  isNew?: boolean | undefined;
+  /** When it is taught, as far as the site says so for this course. */
+  days?: Partial<Days> | undefined;
+  /** The same for the site's own term, which may be a summer or winter class's. */
+  termDays?: Partial<Days> | undefined;
   /** The end of the last pass that brought all that the site gives. */
   lastSyncedAt: string | null;
   /** The end of the last pass that got through the course, whatever failed in it. */
   readAt?: string;
 }
 
-/** Only what the site holds and the student has unticked. A class of their own stays until they remove it. */
+/** As far as the student follows it or hasn't chosen yet: an unticked one is never marked as gone. */
+export const isListed = (course: DreloCourse) => storedCode(course) !== 'courseNotEnrolled';
+
+/** Classes of their own too, and those that the site no longer lists: after each semester, that is all of them. */
+export const isFollowed = (course?: DreloCourse): boolean =>
+  !course || course.selected || (!course.isNew && !isListed(course));
+
+/** Whether the student still has to choose if they want it. */
+export const isUndecided = (course: DreloCourse) => Boolean(course.isNew) && isListed(course);
+
+/** Only what the student has unticked. */
 export const isArchived = (siteCourses: readonly DreloCourse[], courseId?: string) =>
-  siteCourses.some(({ id, selected }) => id === courseId && !selected);
+  siteCourses.some((course) => course.id === courseId && !course.isNew && !isFollowed(course));
 
 export interface AssignmentSubmission {
   status: 'excused' | 'submitted' | 'graded' | 'missing' | 'not_required' | 'unsubmitted' | 'unknown';

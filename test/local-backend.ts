@@ -43,5 +43,6 @@ export function openLocalBackend(directory = temporaryDirectory()) {
 export const idleSync = () => ({
   snapshot: () => ({ syncing: false, connected: true, error: null, courses: [] }),
   unselectRemoved: vi.fn(async () => {}),
+  follow: vi.fn(async () => {}),
   store: { sources: (): DreloSource[] => [], forgetDeletedTexts() {} },
 });

@@ -12,7 +12,7 @@ import { createDocuments, deleteDocument, documents, listDocuments } from '../ui
 import { flashcardStore } from '../ui/data/flashcards.ts';
 import { listPastPapers, uploadPastPaper } from '../ui/data/past-papers.ts';
 import { loadNotes, loadWeakTopics, recordQuestionAttempt } from '../ui/data/study-records.ts';
-import { defaultTermId, loadTermsWithCourses, resolveSelectedTerm } from '../ui/data/terms.ts';
+import { loadTermsWithCourses, resolveSelectedTerm } from '../ui/data/terms.ts';
 import { idleSync, openLocalBackend } from './local-backend.ts';
 
 vi.hoisted(() => {
@@ -169,33 +169,42 @@ test('an old course brings its term into the list, and an address finds that ter
 
   const list = await loadTermsWithCourses({ force: true });
   expect(list.map(({ id }) => id).slice(-3)).toEqual(['2025-spring', '2025-winter', '2024-spring']);
-  const termOf = (search: object, remembered: string | null = null) =>
-    resolveSelectedTerm(list, [], search, remembered, new Date('2026-10-01')).termId;
+  const semesters = { terms: list, drelo: { courses: [], events: [] } };
+  const termOf = (search: object, termId: string | null = null, during = '2024-spring') =>
+    resolveSelectedTerm(semesters, search, { termId, during }, '2026-10-01').termId;
   expect([
     termOf({ course: course.id, term: '2025-fall' }),
+    termOf({ course: course.id }),
+    termOf({ term: '2025-fall' }),
     termOf({ term: term.id }),
     termOf({ term: 'all' }, '2024-spring'),
     termOf({}, '2025-fall'), // which has no courses
     termOf({}, 'gone'),
-  ]).toEqual(['2024-spring', '2024-spring', '2024-spring', '2026-fall', '2026-fall']);
+  ]).toEqual(['2024-spring', '2024-spring', '2025-fall', ...Array(4).fill('2024-spring')]);
 });
 
-test('a class that was added for the winter hides none of what the site lists', async () => {
+test('a term that was looked at is kept until the next semester, and a class of the student’s own hides none', async () => {
   const { database, user_id } = openPage();
   const { id: university_id } = database.mutate('universities', { code: 'X', name_en: 'X', name_ko: 'X' });
-  const add = (year: number, semester: 'winter' | 'fall', title: string) => {
+  const add = (year: number, semester: 'winter' | 'spring' | 'fall', title: string) => {
     const term_id = database.mutate('terms', { university_id, year, semester }).id;
-    return database.mutate('courses', { user_id, term_id, title });
+    return database.mutate('courses', { user_id, term_id, title }).id;
   };
   add(2027, 'winter', 'Skiing');
-  const optics = { id: add(2026, 'fall', 'Optics').id, selected: true };
-  const list = await loadTermsWithCourses({ force: true });
-  expect(defaultTermId(list, [optics as never], new Date('2027-01-10'))).toBe('2026-fall');
-
-  // Theirs stays in the library, whatever the site holds; what the site holds, only while it is ticked.
-  const shown = (term: string, selected: boolean) =>
-    resolveSelectedTerm(list, [{ ...optics, selected } as never], { term }, null).allowedCourseIds.length;
-  expect([shown('2027-winter', false), shown('2026-fall', true), shown('2026-fall', false)]).toEqual([
-    1, 1, 0,
+  add(2026, 'spring', 'Logic');
+  const optics = { id: add(2026, 'fall', 'Optics'), term: '', selected: true } as never;
+  const semesters = {
+    terms: await loadTermsWithCourses({ force: true }),
+    drelo: { courses: [optics], events: [] },
+  };
+  const shown = (today: string, during = '2026-fall') => {
+    const remembered = { termId: '2026-spring', during };
+    const { termId, courses } = resolveSelectedTerm(semesters, {}, remembered, today);
+    return [termId, ...courses.map(({ title }) => title)];
+  };
+  expect([shown('2026-10-10'), shown('2026-10-10', '2026-spring'), shown('2027-01-10', '')]).toEqual([
+    ['2026-spring', 'Logic'],
+    ['2026-fall', 'Optics'],
+    ['2026-fall', 'Optics', 'Skiing'],
   ]);
 });

@@ -13,6 +13,12 @@ export const SEMESTER_LABELS_KO: Record<Semester, string> = {
   winter: '겨울학기',
 };
 
+/** Days of Seoul (YYYY-MM-DD), both included. */
+export interface Days {
+  startsOn: string;
+  endsOn: string;
+}
+
 /** Such as "2026-fall". */
 export const termKey = ({ year, semester }: YearAndSemester) => `${year}-${semester}`;
 
@@ -25,14 +31,50 @@ export function formatTermLabel({ year, semester }: YearAndSemester, locale: Loc
   return locale === 'ko' ? `${year}년 ${SEMESTER_LABELS_KO[semester]}` : `${year} ${semester}`;
 }
 
+/** The first and the last month of each. */
+const MONTHS: Record<Semester, [number, number]> = {
+  winter: [1, 2],
+  spring: [3, 6],
+  summer: [7, 8],
+  fall: [9, 12],
+};
+
 /** Reads the date's UTC fields: pass `kstNow()` for the semester in Korea. */
 export function currentSemesterForDate(date: Date): YearAndSemester {
-  const year = date.getUTCFullYear();
   const month = date.getUTCMonth() + 1;
-  if (month <= 2) return { year, semester: 'winter' };
-  if (month <= 6) return { year, semester: 'spring' };
-  return { year, semester: month <= 8 ? 'summer' : 'fall' };
+  const semester = SemesterSchema.options.find(
+    (each) => month >= MONTHS[each][0] && month <= MONTHS[each][1],
+  );
+  return { year: date.getUTCFullYear(), semester: semester ?? 'winter' };
 }
+
+/** The semester that runs or, in the holidays, comes. Reads the date's UTC fields too. */
+export const comingSemester = (date: Date): YearAndSemester => ({
+  year: date.getUTCFullYear(),
+  semester: date.getUTCMonth() < 6 ? 'spring' : 'fall',
+});
+
+export function monthsOf({ year, semester }: YearAndSemester): Days {
+  const [first, last] = MONTHS[semester];
+  const day = (...date: [month: number, day: number]) =>
+    new Date(Date.UTC(year, ...date)).toISOString().slice(0, 10);
+  return { startsOn: day(first - 1, 1), endsOn: day(last, 0) };
+}
+
+/** For sorting. */
+export const latestFirst = (one: YearAndSemester, other: YearAndSemester) =>
+  monthsOf(other).startsOn.localeCompare(monthsOf(one).startsOn);
+
+const SEASON_NAMES = {
+  spring: /spring|봄|1\s*학기/i,
+  summer: /summer|여름|하계/i,
+  fall: /fall|autumn|가을|2\s*학기/i,
+  winter: /winter|겨울|동계/i,
+};
+
+/** What a site's own name for a term says. */
+export const namedSeason = (term: string): Semester | undefined =>
+  SemesterSchema.options.find((semester) => SEASON_NAMES[semester].test(term));
 
 /** The term whose published dates hold today; without one, the key of the calendar's semester. */
 export function currentTermId(

@@ -2,7 +2,7 @@ import { text } from '#messages/text';
 import { readLastDocument } from '../data/recent-files.ts';
 import { CourseList } from './CourseList.tsx';
 import type { CourseViewProps } from './course-data.ts';
-import { ALL_TERMS, activeCourses, type TermCourseRecord } from './course-records.ts';
+import type { TermCourseRecord } from './course-records.ts';
 import styles from './dashboard.module.css';
 import { selectDashboardItems } from './dashboard-items.ts';
 import { ContinueStudying, RecentFiles } from './documents.tsx';
@@ -22,16 +22,13 @@ export function CourseDashboard({ data, courses, courseId, now }: CourseViewProp
   const last = items.documents.find(({ id }) => id === lastId);
   const courseTitleOf = (id: string | null) =>
     courseId ? undefined : courses.find((course) => course.id === id)?.title;
-  const activeIds = idsOf(activeCourses(data.records, ALL_TERMS));
   const list = { items, courseId, courseTitleOf, linkTo: (id: string) => sourceLink(data, id, courseId) };
   return (
     <div className={styles.dashboard}>
       {(last || !courseId) && (
         <div className={styles.columns}>
           {last && <ContinueStudying file={last} courseTitle={courseTitleOf(last.courseId)} />}
-          {!courseId && (
-            <NowNextClassCard courseIds={activeIds} terms={data.terms} events={events} now={now} />
-          )}
+          {!courseId && <NowNextClassCard data={data} now={now} />}
         </div>
       )}
       <div className={styles.columns}>

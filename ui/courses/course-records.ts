@@ -1,5 +1,6 @@
-import { type DreloCourse, isArchived } from '#contracts/drelo';
-import type { TermCourse, TermWithCourses } from '../data/terms.ts';
+import { isArchived, isFollowed } from '#contracts/drelo';
+import { coursesOfTerm } from '#contracts/semesters';
+import type { SemestersOfStudent, TermCourse } from '../data/terms.ts';
 
 export const ALL_TERMS = 'all';
 
@@ -7,27 +8,36 @@ export interface TermCourseRecord extends TermCourse {
   termId: string;
   /** The term's label. */
   term: string;
+  isFollowed: boolean;
   isArchived: boolean;
 }
 
 /** The courses of every term, in the order of the terms. */
-export function termCourseRecords(
-  terms: readonly TermWithCourses[],
-  dreloCourses: readonly DreloCourse[],
-): TermCourseRecord[] {
+export function termCourseRecords({ terms, drelo }: SemestersOfStudent): TermCourseRecord[] {
   return terms.flatMap((term) =>
     term.courses.map((course) => {
-      const { title = course.title } = dreloCourses.find(({ id }) => id === course.id) ?? {};
-      const archived = isArchived(dreloCourses, course.id);
-      return { ...course, title, termId: term.id, term: term.label, isArchived: archived };
+      const onSite = drelo.courses.find(({ id }) => id === course.id);
+      return {
+        ...course,
+        title: onSite?.title ?? course.title,
+        termId: term.id,
+        term: term.label,
+        isFollowed: isFollowed(onSite),
+        isArchived: isArchived(drelo.courses, course.id),
+      };
     }),
   );
 }
 
-const inTerm = (course: TermCourseRecord, termId: string) => termId === ALL_TERMS || course.termId === termId;
+interface RecordedSemesters extends SemestersOfStudent {
+  records: readonly TermCourseRecord[];
+}
 
-export const activeCourses = (records: readonly TermCourseRecord[], termId: string) =>
-  records.filter((course) => !course.isArchived && inTerm(course, termId));
+export function shownCourses(data: RecordedSemesters, termId: string, today: string): TermCourseRecord[] {
+  if (termId === ALL_TERMS) return data.records.filter((course) => course.isFollowed);
+  const ids = coursesOfTerm(data, termId, today);
+  return ids.flatMap((id) => data.records.find((course) => course.id === id) ?? []);
+}
 
 export const archivedCourses = (records: readonly TermCourseRecord[], termId: string) =>
-  records.filter((course) => course.isArchived && inTerm(course, termId));
+  records.filter((course) => course.isArchived && (termId === ALL_TERMS || course.termId === termId));

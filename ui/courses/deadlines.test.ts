@@ -73,7 +73,15 @@ test('the agenda puts each event where the student looks for it', () => {
     event('of another course', { courseId: 'poetry' }),
   ];
   const submission = { status: 'unsubmitted', submittedAt: null, checkedAt: earlier } as const;
-  const course = { id: 'signals', title: '', color: null, termId: '', term: '', isArchived: false };
+  const course = {
+    id: 'signals',
+    title: '',
+    color: null,
+    termId: '',
+    term: '',
+    isFollowed: true,
+    isArchived: false,
+  };
   const entries = calendarEntries(events, [announcement('missed in March', { submission })], [course], now);
   function listed(month: string) {
     const { attention, upcoming, review, history } = bucketCalendarEvents(entries, month, now);

@@ -20,8 +20,7 @@ const timetable = [
   course('Archived', 1, '09:00', '10:00'),
   { ...course('Removed', 1, '09:00', '10:00'), inTimetable: false },
 ];
-const synced = ['Poetry', 'Algebra', 'Signals', 'Removed'];
-const spring = { id: '2026-spring', startsOn: '2026-03-02', endsOn: '2026-06-15' };
+const taught = ['Poetry', 'Algebra', 'Signals', 'Removed'].map((id) => ({ id, endsOn: '2026-06-15' }));
 
 const named = (classes: ClassOccurrence[]) => classes.map(({ course, date }) => `${course.title} ${date}`);
 const inSeoul = (moment: string) => new Date(`${moment}+09:00`);
@@ -36,21 +35,9 @@ test.each([
   ['on a Sunday', '2026-04-12T23:59', [], ['Signals 2026-04-13']],
   ['on the last day of the term', '2026-06-15T07:00', [], ['Signals 2026-06-15']],
   ['after its last class', '2026-06-15T10:15', [], []],
-  ['before the term', '2026-03-01T12:00', [], []],
 ])('the classes on now and next, %s', (_, moment, current, next) => {
-  const found = findCurrentAndNextClass(timetable, synced, spring, [], inSeoul(moment));
+  const found = findCurrentAndNextClass(timetable, taught, [], inSeoul(moment));
   expect([named(found.current), named(found.next)]).toEqual([current, next]);
-});
-
-test.each([
-  [{ id: '2026-spring' }, '2026-06-30', true],
-  [{ id: '2026-spring' }, '2026-07-01', false],
-  [{ id: '2026-spring', startsOn: '2026-03-09' }, '2026-03-08', false],
-  [{ ...spring, endsOn: '2026-07-31' }, '2026-07-01', true],
-  [undefined, '2026-04-01', false],
-])('the term %j has classes on %s: %s', (term, day, hasClasses) => {
-  const { next } = findCurrentAndNextClass(timetable, synced, term, [], inSeoul(`${day}T00:30`));
-  expect(next.length > 0).toBe(hasClasses);
 });
 
 test.each([
@@ -62,8 +49,7 @@ test.each([
   const cancelled = event('no class', { courseId: 'Signals', kind: 'class', status: 'cancelled', ...fields });
   const found = findCurrentAndNextClass(
     timetable,
-    ['Signals'],
-    spring,
+    [{ id: 'Signals', endsOn: '2026-06-15' }],
     [cancelled],
     inSeoul('2026-04-13T08:30'),
   );

@@ -1,9 +1,7 @@
 import type { DreloEvent } from '#contracts/drelo';
 import type { TimetableCourse } from '#contracts/services';
 import type { Meeting } from '#core/schemas/meetings';
-import type { Term } from '#core/schemas/terms';
 import { seoulDate, seoulTime, seoulWeekday } from '#shared/seoul';
-import { currentTermId } from '#shared/terms';
 
 const DAY_MS = 86_400_000;
 
@@ -12,14 +10,6 @@ export interface ClassOccurrence {
   meeting: Meeting;
   /** In Seoul. */
   date: string;
-}
-
-type TermDates = Pick<Term, 'id' | 'startsOn' | 'endsOn'>;
-
-function isRunning({ id, startsOn, endsOn }: TermDates, now: Date): boolean {
-  const today = seoulDate(now);
-  if ((startsOn && today < startsOn) || (endsOn && today > endsOn)) return false;
-  return Boolean(startsOn && endsOn) || id === currentTermId([], now);
 }
 
 /** The first day on which the meeting takes place and is not yet over. */
@@ -39,15 +29,14 @@ const startOf = ({ date, meeting }: ClassOccurrence) => `${date} ${meeting.start
 /** The classes that are on now, and those that begin next: several, if they begin together. */
 export function findCurrentAndNextClass(
   courses: readonly TimetableCourse[],
-  allowedCourseIds: readonly string[],
-  term: TermDates | undefined,
+  taught: readonly { id: string; endsOn: string }[],
   events: readonly DreloEvent[],
   now: Date,
 ): { current: ClassOccurrence[]; next: ClassOccurrence[] } {
-  if (!term || !isRunning(term, now)) return { current: [], next: [] };
+  const lastDays = new Map(taught.map(({ id, endsOn }) => [id, endsOn]));
   const cancelled = events.filter(({ kind, status }) => kind === 'class' && status === 'cancelled');
   const coming = courses
-    .filter(({ id, inTimetable }) => inTimetable && allowedCourseIds.includes(id))
+    .filter(({ id, inTimetable }) => inTimetable && lastDays.has(id))
     .flatMap((course) => {
       const ownCancelled = cancelled.filter(({ courseId }) => courseId === course.id);
       return course.meetings.map((meeting) => ({
@@ -56,7 +45,7 @@ export function findCurrentAndNextClass(
         date: nextDateOf(meeting, ownCancelled, now),
       }));
     })
-    .filter(({ date }) => !term.endsOn || date <= term.endsOn)
+    .filter(({ course, date }) => date <= (lastDays.get(course.id) ?? ''))
     .sort(
       (one, other) =>
         startOf(one).localeCompare(startOf(other)) || one.course.title.localeCompare(other.course.title),

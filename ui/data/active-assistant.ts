@@ -12,6 +12,8 @@ import { readStored, readStoredJson, writeStored } from './storage.ts';
 export interface ActiveAssistant extends Chat {
   label: string;
   title?: string;
+  /** The term that was current then. */
+  during?: string;
   /** Is put into the question field when the assistant opens. */
   question?: string;
 }
@@ -25,14 +27,15 @@ const storedSchema = z.object({
   label: z.string(),
   conversationId: textOrNone,
   title: textOrNone,
+  during: textOrNone,
 });
 
 export function readActiveAssistant(): ActiveAssistant | undefined {
   return storedSchema.safeParse(readStoredJson(activeKey)).data;
 }
 
-export function saveActiveAssistant({ scope, label, conversationId, title }: ActiveAssistant): void {
-  writeStored(activeKey, JSON.stringify({ scope, label, conversationId, title }));
+export function saveActiveAssistant({ scope, label, conversationId, title, during }: ActiveAssistant): void {
+  writeStored(activeKey, JSON.stringify({ scope, label, conversationId, title, during }));
 }
 
 export const readSelectedConversation = (scope: AssistantScope) =>

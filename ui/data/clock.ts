@@ -1,4 +1,5 @@
 import { useSyncExternalStore } from 'react';
+import { seoulDate } from '#shared/seoul';
 
 const MINUTE_MS = 60_000;
 
@@ -15,6 +16,9 @@ function watchClock(look: () => void): () => void {
     document.removeEventListener('visibilitychange', look);
   };
 }
+
+/** In Seoul, as YYYY-MM-DD. */
+export const useToday = () => useSyncExternalStore(watchClock, () => seoulDate());
 
 /** The time to the minute, which is as exact as classes and deadlines are. */
 export const useNow = () => new Date(useSyncExternalStore(watchClock, currentMinute) * MINUTE_MS);

@@ -1,10 +1,10 @@
-import { type DreloCourse, isArchived } from '#contracts/drelo';
 import { dataOf } from '#contracts/local-client';
+import { coursesOfTerm, currentTermId, type Semesters } from '#contracts/semesters';
 import type { Row } from '#contracts/tables';
-import { type Semester, SemesterSchema } from '#core/schemas/terms';
+import { SemesterSchema } from '#core/schemas/terms';
 import { getLocale } from '#messages/text';
 import { kstNow } from '#shared/seoul';
-import { currentTermId, formatTermLabel, termKey, type YearAndSemester } from '#shared/terms';
+import { formatTermLabel, latestFirst, termKey, type YearAndSemester } from '#shared/terms';
 import { localClient } from './client.ts';
 import { libraryResource } from './library-resource.ts';
 import { readStored, writeStored } from './storage.ts';
@@ -28,10 +28,10 @@ export interface TermWithCourses extends YearAndSemester {
 
 type TermRow = Pick<Row<'terms'>, 'id' | 'year' | 'semester' | 'starts_on' | 'ends_on'>;
 
+const DAY_MS = 86_400_000;
 const termColumns = 'id, year, semester, starts_on, ends_on';
 /** Besides the current year, which is listed so that a timetable can be made before the site has courses. */
 const alwaysListedYears = [2026, 2025];
-const latestFirst: Semester[] = ['fall', 'summer', 'spring', 'winter'];
 
 const emptyTerm = (term: YearAndSemester): TermWithCourses => ({
   ...term,
@@ -62,8 +62,12 @@ async function listTerms(): Promise<TermWithCourses[]> {
         .order('created_at'),
     ),
   ]);
-  const years = new Set([kstNow().getUTCFullYear(), ...alwaysListedYears]);
-  const listed = [...years].flatMap((year) => latestFirst.map((semester) => emptyTerm({ year, semester })));
+  // In December, the classes of the next semester are on their way.
+  const years = new Set([0, 31].map((days) => kstNow(Date.now() + days * DAY_MS).getUTCFullYear()));
+  for (const year of alwaysListedYears) years.add(year);
+  const listed = [...years].flatMap((year) =>
+    SemesterSchema.options.map((semester) => emptyTerm({ year, semester })),
+  );
   const byId = new Map(listed.map((term) => [term.id, term]));
 
   function enter(row: TermRow): TermWithCourses {
@@ -76,10 +80,7 @@ async function listTerms(): Promise<TermWithCourses[]> {
 
   for (const row of published) enter(row);
   for (const { terms: row, ...course } of courses) if (row) enter(row).courses.push(course);
-  return [...byId.values()].sort(
-    (one, other) =>
-      other.year - one.year || latestFirst.indexOf(one.semester) - latestFirst.indexOf(other.semester),
-  );
+  return [...byId.values()].sort(latestFirst);
 }
 
 /** The latest term first. */
@@ -87,46 +88,44 @@ export const terms = libraryResource(listTerms);
 
 export const loadTermsWithCourses = (options?: { force?: boolean }) => terms.load(options);
 
-export const readSelectedTerm = () => readStored('mivex:selected-term');
-export const saveSelectedTerm = (termId: string) => writeStored('mivex:selected-term', termId);
+/** The term that the student last looked at, and the one that was current then. */
+export const readSelectedTerm = () => ({
+  termId: readStored('mivex:selected-term'),
+  during: readStored('mivex:selected-term-during'),
+});
 
-/**
- * The term to show unasked. The site's courses are all filed under spring or fall, so in summer and winter
- * the current term has none to show or to choose: the latest one that the student syncs stands in.
- */
-export function defaultTermId(
-  list: readonly TermWithCourses[],
-  dreloCourses: readonly DreloCourse[],
-  now = new Date(),
-): string {
-  const currentId = currentTermId(list, now);
-  const isOfSite = ({ id }: TermCourse) => dreloCourses.some((course) => course.id === id);
-  // In a short term, a class that the student has added would hide all that the site lists.
-  const isShort = /-(?:summer|winter)$/.test(currentId);
-  const counts = (courses: TermCourse[]) => (isShort ? courses.some(isOfSite) : courses.length > 0);
-  if (list.some(({ id, courses }) => id === currentId && counts(courses))) return currentId;
-  const isSynced = ({ id }: TermCourse) => dreloCourses.some((course) => course.id === id && course.selected);
-  return list.find(({ courses }) => courses.some(isSynced))?.id ?? currentId;
+export function saveSelectedTerm(termId: string, during: string): void {
+  writeStored('mivex:selected-term', termId);
+  writeStored('mivex:selected-term-during', during);
 }
 
-/** The term that an address means, and its courses without the archived ones. */
+export interface SemestersOfStudent extends Semesters {
+  terms: readonly TermWithCourses[];
+}
+
+export const shownCourses = (semesters: SemestersOfStudent, termId: string, today: string): TermCourse[] =>
+  coursesOfTerm(semesters, termId, today).flatMap((id) => findCourse(semesters.terms, id) ?? []);
+
+/** The term that an address means, with the courses that it shows. */
 export function resolveSelectedTerm(
-  list: readonly TermWithCourses[],
-  dreloCourses: readonly DreloCourse[],
+  semesters: SemestersOfStudent,
   search: { course?: string; term?: string },
-  remembered: string | null,
-  now = new Date(),
-): { termId: string; allowedCourseIds: string[] } {
-  const holds = (term: TermWithCourses | undefined, courseId?: string) =>
-    term?.courses.some(({ id }) => id === courseId);
-  const named =
-    list.find((term) => holds(term, search.course)) ??
-    list.find(({ id, sourceTermId }) => id === search.term || sourceTermId === search.term) ??
-    // A term without courses is none that the student would come back to.
-    list.find(({ id, courses }) => id === remembered && courses.length > 0);
-  const termId = named?.id ?? defaultTermId(list, dreloCourses, now);
-  const ids = list.find(({ id }) => id === termId)?.courses.map(({ id }) => id) ?? [];
-  return { termId, allowedCourseIds: ids.filter((id) => !isArchived(dreloCourses, id)) };
+  remembered: ReturnType<typeof readSelectedTerm>,
+  today: string,
+): { termId: string; courses: TermCourse[]; currentId: string } {
+  const { terms } = semesters;
+  const currentId = currentTermId(semesters, today);
+  const named = terms.find(({ id, sourceTermId }) => id === search.term || sourceTermId === search.term)?.id;
+  const termOf = (courseId: string) =>
+    // A thesis stands in two terms.
+    [named, currentId].find((id) => id && coursesOfTerm(semesters, id, today).includes(courseId)) ??
+    terms.find(({ courses }) => courses.some(({ id }) => id === courseId))?.id;
+  // The next semester takes the place of whatever was looked at in the one before, and a term without courses is none to come back to.
+  const isKept = remembered.during === currentId;
+  const kept = terms.find(({ id, courses }) => isKept && id === remembered.termId && courses.length > 0)?.id;
+  const termId = (search.course && termOf(search.course)) ?? named ?? kept ?? currentId;
+  return { termId, courses: shownCourses(semesters, termId, today), currentId };
 }
+
 export const findCourse = (list: readonly TermWithCourses[], courseId: string | null | undefined) =>
   list.flatMap((term) => term.courses).find(({ id }) => id === courseId);

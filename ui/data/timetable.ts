@@ -24,6 +24,23 @@ export function timetableOf(termId: string | null = null) {
   return timetable;
 }
 
+const classes = new Map<string, Resource<TimetableCourse[]>>();
+
+/** The classes of several terms. */
+export function classesOf(termIds: readonly string[]): Resource<TimetableCourse[]> {
+  const key = termIds.join();
+  const load = async () => {
+    const loaded = await Promise.all(termIds.map((termId) => getTimetable({ data: { termId } })));
+    return loaded.flatMap((timetable) => {
+      if (timetable && 'error' in timetable) throw new Error(timetable.error);
+      return coursesOf(timetable);
+    });
+  };
+  const resource = classes.get(key) ?? libraryResource(load);
+  classes.set(key, resource);
+  return resource;
+}
+
 export const loadTimetableCached = ({ termId, force }: { termId?: string | null; force?: boolean } = {}) =>
   timetableOf(termId).load({ force });
 

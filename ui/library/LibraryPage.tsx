@@ -40,7 +40,7 @@ function useLibrary() {
       documents: docs.value,
       folders: tree.value,
       terms: termList.value,
-      dreloCourses: drelo.value.courses,
+      drelo: drelo.value,
       courseFiles: courseFilesOf(drelo.value.sources, tree.value),
     };
   const failed = [

@@ -111,7 +111,7 @@ export function CourseHeader(props: CourseHeaderProps) {
   const createExam = () => props.onCreateExam({ documents, contextTitle: view.course?.title });
   const deletion: Deletion = {
     title: m.library_delete_course(),
-    description: `${m.library_confirm_delete_course({ title })} ${endsWithCourse(view.library.dreloCourses, courseId)}`,
+    description: `${m.library_confirm_delete_course({ title })} ${endsWithCourse(view.library.drelo.courses, courseId)}`,
     run: async () => (await deleteOpenCourse(courseId)) && navigate(linkTo(LIBRARY_ROOT, view)),
   };
   const actions = (

@@ -1,4 +1,4 @@
-import type { DreloCourse } from '#contracts/drelo';
+import type { DreloSnapshot } from '#contracts/drelo';
 import type { LibraryDocumentView } from '#contracts/office';
 import { shownCategoryNames } from '#shared/category-folders';
 import { matchesSearch } from '#shared/search';
@@ -11,7 +11,7 @@ export interface Library {
   documents: LibraryDocumentView[];
   folders: LibraryFolder[];
   terms: TermWithCourses[];
-  dreloCourses: DreloCourse[];
+  drelo: DreloSnapshot;
   courseFiles: CourseFile[];
 }
 
@@ -36,8 +36,8 @@ function categoryRank({ name }: LibraryFolder): number {
 }
 
 /** The place that an address names, with what is shown there. The search text counts at the top level only. */
-export function viewOf(library: Library, search: LibrarySearch, searchText: string) {
-  const { documents, folders, terms, dreloCourses } = library;
+export function viewOf(library: Library, search: LibrarySearch, searchText: string, today: string) {
+  const { documents, folders, terms } = library;
   const folder = folders.find(({ id }) => id === search.folder);
   // With a deleted course in the address, the library shows its top level, so that nothing is added to it.
   const isThere =
@@ -49,12 +49,12 @@ export function viewOf(library: Library, search: LibrarySearch, searchText: stri
   const query = isTop ? searchText.trim() : '';
 
   const named = { term: search.term, course: courseId ?? undefined };
-  const { termId, allowedCourseIds } = resolveSelectedTerm(terms, dreloCourses, named, readSelectedTerm());
+  const { termId, courses: allowedCourses } = resolveSelectedTerm(library, named, readSelectedTerm(), today);
   const term = terms.find(({ id }) => id === termId);
-  const allowedCourses = term?.courses.filter(({ id }) => allowedCourseIds.includes(id)) ?? [];
 
   const isFound = (doc: LibraryLocation & { title: string }) =>
-    (!doc.courseId || allowedCourseIds.includes(doc.courseId)) && matchesSearch(doc.title, query);
+    (!doc.courseId || allowedCourses.some(({ id }) => id === doc.courseId)) &&
+    matchesSearch(doc.title, query);
   const isShown = query ? isFound : (doc: LibraryLocation) => isAt(doc, location);
   const filesWithCards = library.courseFiles.filter(needsCard);
   const foldersHere = folders

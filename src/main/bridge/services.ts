@@ -44,6 +44,7 @@ type Parts = Pick<Host, 'database' | 'files' | 'model' | 'requests'> & {
   sync: {
     snapshot(): SyncProgress;
     unselectRemoved(): Promise<unknown>;
+    follow(courseId: string): Promise<unknown>;
     store: Pick<DreloStore, 'sources' | 'forgetDeletedTexts'>;
   };
 };

@@ -8,6 +8,7 @@ export {
 } from './dates/index.ts';
 export { isFromSite } from './materials/index.ts';
 export { scheduleSync, throttle } from './schedule.ts';
+export { semestersOf } from './semesters.ts';
 export { CourseSiteView } from './site-view.ts';
 export { DreloStore } from './store.ts';
 export { DreloSync } from './sync.ts';

@@ -18,6 +18,7 @@ import {
   updateCourseEvents,
 } from './dates/index.ts';
 import {
+  followCourse,
   listWithSyllabi,
   registerCourses,
   restoreSelectedCourses,
@@ -147,6 +148,11 @@ export class DreloSync {
       selectCourses(this.store, remoteIds, this.siteUrl);
       this.#organize(this.#selectedCourses().map(({ id }) => id));
     });
+  }
+
+  /** For a course that the student has added to the timetable before choosing it. */
+  follow(courseId: string): Promise<DreloSnapshot> {
+    return this.#configure(() => followCourse(this.store, courseId));
   }
 
   /** Call this after a course was deleted from the library. */

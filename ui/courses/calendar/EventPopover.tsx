@@ -99,7 +99,7 @@ function EventActions({ entry, close }: { entry: CalendarEntry; close: () => voi
             {viewSource()}
           </Button>
         )}
-        {!entry.course.isArchived && ( // the assistant reads no archived course
+        {entry.course.isFollowed && ( // the assistant reads no other course
           <Button variant="ghost" onClick={ask}>
             {askAbout()}
           </Button>

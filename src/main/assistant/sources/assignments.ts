@@ -1,7 +1,8 @@
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { datesThatCount } from '#contracts/semesters';
 import { assignmentsMeaning } from '#core/prompts/assistant/records';
 import { cutText } from '#shared/plain-words';
-import { SEOUL_TIME_ZONE } from '#shared/seoul';
+import { SEOUL_TIME_ZONE, seoulDate } from '#shared/seoul';
 import type { DreloStore } from '../../drelo/index.ts';
 import {
   assistantEventEvidence,
@@ -35,9 +36,10 @@ type EventsFrom = (record: DreloSource) => DreloEvent[];
 export function assistantAssignments(store: DreloStore, selection: CourseSelection) {
   const events = eventsOf(store, selection);
   const eventsFrom = eventsByRecord(events);
-  const assignments = recordsOf(store, selection, 'assignment').sort((one, other) =>
-    (one.dueAt ?? '9999').localeCompare(other.dueAt ?? '9999'),
-  );
+  const isStanding = datesThatCount(store.courses(), seoulDate());
+  const assignments = recordsOf(store, selection, 'assignment')
+    .filter(({ courseId, dueAt }) => isStanding({ courseId, date: seoulTimestamp(dueAt)?.date ?? null }))
+    .sort((one, other) => (one.dueAt ?? '9999').localeCompare(other.dueAt ?? '9999'));
   const counts = {
     unsubmitted: 0,
     submitted: 0,

@@ -1,9 +1,10 @@
 // Which courses a question may touch, and everything dated about them.
 import type { AssistantScope } from '#contracts/assistant';
-import type { DreloEvent } from '#contracts/drelo';
+import { type DreloEvent, isFollowed } from '#contracts/drelo';
+import { coursesOfTerm, toldDaysOfTerm } from '#contracts/semesters';
 import { coursesMeaning, scheduleMeaning } from '#core/prompts/assistant/records';
-import { SEOUL_TIME_ZONE } from '#shared/seoul';
-import { validDate } from '../../drelo/index.ts';
+import { SEOUL_TIME_ZONE, seoulDate } from '#shared/seoul';
+import { semestersOf, validDate } from '../../drelo/index.ts';
 import { assistantAssignments } from './assignments.ts';
 import type { SourceParts } from './parts.ts';
 import { assistantEventSources, type CourseSelection, eventsOf } from './records.ts';
@@ -33,22 +34,26 @@ function courseOfScope({ database }: RecordParts, scope: AssistantScope): string
   return scope.kind === 'folder' ? (database.find('folders', scope.id)?.course_id ?? null) : null;
 }
 
-export function assistantAppFacts(parts: RecordParts, scope: AssistantScope): AssistantFacts {
+export function assistantAppFacts(
+  parts: RecordParts,
+  scope: AssistantScope,
+  today = seoulDate(),
+): AssistantFacts {
   const { database, store } = parts;
+  const semesters = semestersOf(store);
   const currentCourseId = courseOfScope(parts, scope);
-  const terms = database.rows('terms').map((term) => ({ ...term, key: `${term.year}-${term.semester}` }));
-  const keyOf = (termId?: string | null) => terms.find(({ id }) => id === termId)?.key ?? null;
-  const semester =
-    scope.kind === 'semester' ? scope.term : keyOf(database.find('courses', currentCourseId ?? '')?.term_id);
-  const term = terms.find(({ key }) => key === semester);
+  const termOf = (courseId: string | null) =>
+    semesters.terms.find(({ courses }) => courses.some(({ id }) => id === courseId))?.id ?? null;
+  const semester = scope.kind === 'semester' ? scope.term : termOf(currentCourseId);
 
-  const synced = new Map(store.courses().map((course) => [course.id, course]));
-  const ofSemester = database.rows('courses', 'ORDER BY rowid').flatMap((row) => {
-    const lms = synced.get(row.id);
-    return lms && semester && keyOf(row.term_id) === semester ? { row, lms } : [];
-  });
-  const courses = ofSemester
-    .filter(({ row, lms }) => lms.selected && (scope.kind !== 'course' || row.id === scope.id))
+  const onSite = new Map(semesters.drelo.courses.map((course) => [course.id, course]));
+  const recorded = (id: string) => {
+    const [row, lms] = [database.find('courses', id), onSite.get(id)];
+    return row && lms ? [{ row, lms }] : [];
+  };
+  const courses = (semester ? coursesOfTerm(semesters, semester, today) : [])
+    .filter((id) => scope.kind !== 'course' || id === scope.id)
+    .flatMap(recorded)
     .map(({ row, lms }) => ({
       id: row.id,
       title: row.title,
@@ -56,8 +61,10 @@ export function assistantAppFacts(parts: RecordParts, scope: AssistantScope): As
       lastSyncedAt: lms.lastSyncedAt,
       syncError: lms.error,
     }));
-  const retainedCourses = ofSemester
-    .filter(({ lms }) => !lms.selected && scope.kind === 'semester')
+  const retainedCourses = semesters.terms
+    .filter(({ id }) => scope.kind === 'semester' && id === semester)
+    .flatMap((term) => term.courses.flatMap(({ id }) => recorded(id)))
+    .filter(({ lms }) => !isFollowed(lms))
     .map(({ row, lms }) => ({
       id: row.id,
       title: row.title,
@@ -65,10 +72,11 @@ export function assistantAppFacts(parts: RecordParts, scope: AssistantScope): As
       syncNote: lms.error,
       materialsRetained: database.rows('documents', 'WHERE course_id = ? LIMIT 1', [row.id]).length > 0,
     }));
+  const days = semester ? toldDaysOfTerm(semesters, semester) : undefined;
 
   return {
     semester,
-    termDates: { startsOn: term?.starts_on ?? null, endsOn: term?.ends_on ?? null },
+    termDates: { startsOn: days?.startsOn ?? null, endsOn: days?.endsOn ?? null },
     currentCourseId,
     count: semester ? courses.length : null,
     retainedCourses,

@@ -1,8 +1,9 @@
 // What the payloads of the record tools have in common. Each is sized for a prompt, whatever the store holds.
 import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { datesThatCount } from '#contracts/semesters';
 import { extractionStatusMeaning } from '#core/prompts/assistant/records';
 import { cutText, singleSpaced } from '#shared/plain-words';
-import { kstNow, SEOUL_TIME_ZONE } from '#shared/seoul';
+import { kstNow, SEOUL_TIME_ZONE, seoulDate } from '#shared/seoul';
 import { type DreloStore, validDate } from '../../drelo/index.ts';
 import { sourceLink } from './source.ts';
 
@@ -42,7 +43,10 @@ export const isOfficial = ({ kind }: Pick<DreloSource, 'kind'>) =>
   isReadable({ kind }) && kind !== 'discussion';
 
 export const eventsOf = (store: DreloStore, selection: CourseSelection) =>
-  store.events().filter((event) => courseOf(selection, event));
+  store
+    .events()
+    .filter((event) => courseOf(selection, event))
+    .filter(datesThatCount(store.courses(), seoulDate()));
 
 /** Returns the function that gives the events read from a record. */
 export function eventsByRecord(events: DreloEvent[]): (record: DreloSource) => DreloEvent[] {
