@@ -2,6 +2,7 @@ import { mkdtemp, rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Browser } from './browser.ts';
+import { blankAddress } from './page-server.ts';
 import { guardPages } from './pages.ts';
 
 const escaped = (text: string) => text.replaceAll('&', '&amp;').replaceAll('<', '&lt;');
@@ -14,9 +15,9 @@ export async function showErrorBox(title: string, text: string): Promise<void> {
     <p style="white-space: pre-wrap; word-break: keep-all; overflow-wrap: anywhere">${escaped(text)}`;
   const profile = await mkdtemp(join(tmpdir(), 'error-box-'));
   try {
-    const page = `data:text/html;charset=utf-8,${encodeURIComponent(html)}`;
-    const browser = new Browser(profile, [`--app=${page}`, '--window-size=560,300']);
-    await guardPages(browser, async () => {});
+    const browser = new Browser(profile, [`--app=${blankAddress}`, '--window-size=560,300']);
+    const { page } = await guardPages(browser, async () => {});
+    await page.send('Page.navigate', { url: `data:text/html;charset=utf-8,${encodeURIComponent(html)}` });
     await browser.ended;
   } finally {
     await rm(profile, { recursive: true, maxRetries: 5 });
