@@ -213,6 +213,8 @@ export interface DreloSnapshot extends StoredFailure {
   account: string | null;
   syncing: boolean;
   calendarError: string | null;
+  /** Whether the model is still reading what the last pass has brought. */
+  readsDates: boolean;
   /** The active ChatGPT account's consent to read dates; null without one. */
   calendarAI: boolean | null;
   courses: DreloCourse[];

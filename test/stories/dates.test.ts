@@ -21,7 +21,7 @@ async function syncNow(page: Page) {
   await page.locator('[data-sync-status=synced]').waitFor();
   await page.evaluate(async () => {
     let state = await window.mivexLocal.drelo({ action: 'sync', force: true });
-    while (state.syncing) state = await window.mivexLocal.drelo({ action: 'status' });
+    while (state.syncing || state.readsDates) state = await window.mivexLocal.drelo({ action: 'status' });
   });
 }
 

@@ -1,4 +1,3 @@
-import type { DreloSnapshot } from '#contracts/drelo';
 import { Failure } from '#contracts/failures';
 import { type ChatGPTAuth, listModels, modelPreference } from '../chatgpt/index.ts';
 import type { Host } from '../host.ts';
@@ -6,7 +5,7 @@ import type { Handlers } from './handlers.ts';
 
 type Parts = Pick<Host, 'chatGPT' | 'database' | 'requests'> & {
   window: Pick<Host['window'], 'send'>;
-  sync: { start: Host['sync']['start']; snapshot(): Pick<DreloSnapshot, 'calendarError'> };
+  sync: Pick<Host['sync'], 'accountChanged'>;
 };
 
 export function chatGPTHandlers({ chatGPT, database, requests, window, sync }: Parts) {
@@ -19,8 +18,7 @@ export function chatGPTHandlers({ chatGPT, database, requests, window, sync }: P
     requests.cancelAccountWork();
     const result = await change(chatGPT.authService());
     window.send('drelo:changed');
-    // The stored error may be about the previous account. A new pass replaces it.
-    if (sync.snapshot().calendarError) sync.start(true);
+    sync.accountChanged();
     return result;
   }
 

@@ -26,7 +26,7 @@ interface PassListeners {
 }
 
 /** What is known before the course itself is asked for anything. */
-interface KnownAhead {
+export interface KnownAhead {
   /** As the list of courses has it. */
   record: RemoteRecord;
   announcements: RemoteItem[] | undefined;

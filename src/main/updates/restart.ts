@@ -6,7 +6,7 @@ interface Participants {
   window: Pick<MainWindow, 'isOpen' | 'closing' | 'saveOnClose' | 'close'>;
   updates: DesktopUpdates;
   work: UpdateWork;
-  sync: { readonly syncing: boolean; idle(): Promise<void> };
+  sync: { readonly syncing: boolean; passEnded(): Promise<void> };
 }
 
 /** Restarts into a downloaded update without losing work. */
@@ -53,6 +53,6 @@ export class UpdateRestart {
 
   async #finishWork(): Promise<void> {
     await this.#participants.work.drain();
-    await this.#participants.sync.idle();
+    await this.#participants.sync.passEnded();
   }
 }

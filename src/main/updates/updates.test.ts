@@ -25,7 +25,7 @@ async function downloaded() {
     get syncing() {
       return passes.busy;
     },
-    idle: () => passes.drain(),
+    passEnded: () => passes.drain(),
   };
   return { feed, window, work, passes, restart: new UpdateRestart({ window, updates, work, sync }) };
 }

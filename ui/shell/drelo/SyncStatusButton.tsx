@@ -14,6 +14,7 @@ const icons: Record<string, ReactNode> = {
   synced: <Check />,
   disconnected: <Unplug />,
   syncing: <Spinner />,
+  dates: <Spinner />,
 };
 
 export function SyncStatusButton() {

@@ -19,6 +19,7 @@ test.each([
   [{ courses: [{ ...course, error: 'Notes: Cut off.', parts: [{ error: 'Cut off.' }] }] }, 'Sync incomplete'],
   [{ courses: [], sources: [failedFile], calendarError: 'No model.' }, 'Choose courses'],
   [{ calendarError: 'No model.' }, 'Calendar needs attention'],
+  [{ readsDates: true }, 'Checking dates…'],
   [{ courses: [course, { ...course, lastSyncedAt: null }] }, 'Not synced yet'],
 ])('with %j the toolbar says "%s"', (state, label) => {
   const inStep = { connected: true, courses: [course], sources: [] };

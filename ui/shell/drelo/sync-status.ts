@@ -10,6 +10,11 @@ const connectInSettings = text('Connect in Settings', '설정에서 연결');
 const incomplete = text('Sync incomplete', '동기화 미완료');
 const someFailed = text('Some materials could not sync.', '일부 자료를 가져오지 못했어요.');
 const chooseInSettings = text('Choose courses to sync in Settings.', '설정에서 동기화할 수업을 선택하세요.');
+const readingDates = text('Checking dates…', '일정 확인 중…');
+const datesFollow = text(
+  'Materials and deadlines are here. ChatGPT is reading the other dates in announcements and syllabi.',
+  '자료와 과제 마감일은 모두 가져왔어요. ChatGPT가 공지와 강의계획서에서 다른 일정을 확인하고 있어요.',
+);
 const calendar = text('Calendar needs attention', '일정 확인 필요');
 const datesUnchecked = text(
   'Files synced; some calendar updates could not be checked. Click to retry sync.',
@@ -19,7 +24,7 @@ const notYet = text('Not synced yet', '동기화 필요');
 const lastChecked = text('Last checked: {time}.', '마지막 확인: {time}.');
 
 interface SyncStatus {
-  kind: 'loading' | 'syncing' | 'disconnected' | 'partial' | 'empty' | 'pending' | 'synced';
+  kind: 'loading' | 'syncing' | 'disconnected' | 'partial' | 'empty' | 'dates' | 'pending' | 'synced';
   label: string;
   detail: string;
 }
@@ -42,6 +47,7 @@ export function describeSyncStatus(state: DreloSnapshot | null): SyncStatus {
   if (hasFailure) return { kind: 'partial', label: incomplete(), detail: `${someFailed()} ${hint()}` };
   if (courses.length === 0)
     return { kind: 'empty', label: common.chooseCourses(), detail: chooseInSettings() };
+  if (state.readsDates) return { kind: 'dates', label: readingDates(), detail: `${datesFollow()} ${hint()}` };
   if (state.calendarError) return { kind: 'partial', label: calendar(), detail: datesUnchecked() };
 
   const [earliest] = courses.map(({ lastSyncedAt }) => lastSyncedAt ?? '').sort();

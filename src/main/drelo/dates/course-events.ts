@@ -1,13 +1,13 @@
 // Keeps a course's stored events in step with its sources.
 
-import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
-import { Failure } from '#contracts/failures';
+import type { DreloCourse, DreloEvent } from '#contracts/drelo';
+import { abortable } from '#shared/abortable';
 import { seoulWeekday } from '#shared/seoul';
 import { storedJson } from '../../local/checked.ts';
 import { digestJson } from '../../local/digest.ts';
 import { withTimeLimit } from '../client.ts';
 import type { DreloStore } from '../store.ts';
-import { type AnswerMemory, type ExtractCalendar, isSyllabusFile } from './extract.ts';
+import { type AnswerMemory, type ExtractCalendar, isSyllabusFile, recallDates } from './extract.ts';
 import { calendarFallback, sourceRevisions } from './fallback.ts';
 import { withKnownIds } from './known-ids.ts';
 import { recoverCalendarRange } from './recover-range.ts';
@@ -16,22 +16,6 @@ import { type CalendarCache, calendarCacheSchema, savedAnswerSchema } from './sc
 /** Raise it when the prompt or the checks change, so that every course is read again. */
 const CALENDAR_EXTRACTION_VERSION = 9;
 const EXTRACTION_MS = 180_000;
-/** Who tells the student of news. */
-export interface CourseNews {
-  announcement(course: DreloCourse, source: DreloSource, publishedAt: string): void;
-  deadlines(course: DreloCourse, before: DreloEvent[], after: DreloEvent[], sources: DreloSource[]): void;
-}
-
-interface Parts {
-  store: DreloStore;
-  extractCalendar: ExtractCalendar;
-  notifications?: CourseNews;
-  /** The active ChatGPT account, if it has allowed the reading of dates. */
-  consentingAccount: string | null;
-}
-
-const eventsOf = (store: DreloStore, course: DreloCourse) =>
-  store.events().filter(({ courseId }) => courseId === course.id);
 
 /** "No class from April 20 to 24" is one event for each class in that week, and not for the days between them. */
 function onClassDays(events: DreloEvent[], { id }: DreloCourse, { database }: DreloStore): DreloEvent[] {
@@ -46,11 +30,11 @@ function onClassDays(events: DreloEvent[], { id }: DreloCourse, { database }: Dr
   return events.filter((event) => !isOff(event) || hasClass(event) || !told.has(event.evidence));
 }
 
-/** The last step of a course's pass. Returns what to tell the student if the model's part has failed. */
-export async function updateCourseEvents(parts: Parts, course: DreloCourse, signal: AbortSignal) {
-  const { store, extractCalendar, notifications, consentingAccount } = parts;
+const cacheKey = ({ id }: DreloCourse) => `drelo-calendar:${id}`;
+
+/** What tells a course's dates, and what the model has read in it so far. */
+function openDates(store: DreloStore, course: DreloCourse) {
   const { database } = store;
-  const cacheKey = `drelo-calendar:${course.id}`;
   const answerKey = `drelo-calendar-answer:${course.id}`;
   const memory: AnswerMemory = {
     read: () => storedJson(savedAnswerSchema, database.preference(answerKey)),
@@ -59,39 +43,62 @@ export async function updateCourseEvents(parts: Parts, course: DreloCourse, sign
   const sources = store.sources(course.id);
   const signed = sources.filter((source) => source.kind !== 'file' || isSyllabusFile(source));
   const signature = digestJson([CALENDAR_EXTRACTION_VERSION, signed]);
-  const cache = storedJson(calendarCacheSchema, database.preference(cacheKey));
+  const cache = storedJson(calendarCacheSchema, database.preference(cacheKey(course)));
+  return { sources, signature, cache, memory };
+}
+
+type Dates = ReturnType<typeof openDates>;
+
+/** A deadline that could only be put in doubt has its last known date. */
+export function lastKnownDates(store: DreloStore, course: DreloCourse): DreloEvent[] {
+  const known = storedJson(calendarCacheSchema, store.database.preference(cacheKey(course)))?.events;
+  return store
+    .events()
+    .filter(({ courseId }) => courseId === course.id)
+    .map((event) => (event.status === 'review' && known?.find(({ id }) => id === event.id)) || event);
+}
+
+/** Shows what is known of a course without the model. Returns whether that has yet to read it for this account. */
+export function updateCourseEvents(
+  store: DreloStore,
+  course: DreloCourse,
+  accountId: string | null,
+): boolean {
+  const dates = openDates(store, course);
+  const { sources, signature, cache, memory } = dates;
   if (cache?.signature === signature) {
     store.replaceEvents(course.id, cache.events);
-    return null;
+    return false;
   }
+  const recalled = accountId && recallDates(sources, accountId, memory);
+  if (recalled) keepReading(store, course, dates, recalled);
+  else store.replaceEvents(course.id, calendarFallback(sources, cache));
+  return Boolean(accountId && !recalled);
+}
 
-  // A deadline that an earlier pass could only put in doubt is compared by its last known date.
-  const before = eventsOf(store, course).map(
-    (event) => (event.status === 'review' && cache?.events.find(({ id }) => id === event.id)) || event,
-  );
-  let events = calendarFallback(sources, cache);
-  let failure: string | null = null;
-  store.replaceEvents(course.id, events);
-  if (consentingAccount) {
-    try {
-      const timeLimit = withTimeLimit(signal, EXTRACTION_MS);
-      const extracted = await extractCalendar(sources, timeLimit, consentingAccount, memory);
-      const read = onClassDays(withKnownIds(extracted, cache?.events ?? []), course, store);
-      signal.throwIfAborted();
-      const next: CalendarCache = { signature, events: read, revisions: sourceRevisions(sources) };
-      database.transaction(() => {
-        store.replaceEvents(course.id, read);
-        database.setPreference(cacheKey, JSON.stringify(next));
-      });
-      events = read;
-    } catch {
-      failure = new Failure('datesNotChecked').message;
-    }
-  }
-  // Also when the pass has been interrupted: the next finds the new dates stored, and nothing to tell.
-  notifications?.deadlines(course, before, events, sources);
-  signal.throwIfAborted();
-  return failure;
+/** Has the model read the course. */
+export async function readCourseEvents(
+  { store, extractCalendar }: { store: DreloStore; extractCalendar: ExtractCalendar },
+  course: DreloCourse,
+  accountId: string,
+  signal: AbortSignal,
+): Promise<void> {
+  const dates = openDates(store, course);
+  const timeLimit = withTimeLimit(signal, EXTRACTION_MS);
+  const reading = extractCalendar(dates.sources, timeLimit, accountId, dates.memory);
+  keepReading(store, course, dates, await abortable(reading, timeLimit));
+}
+
+/** `read` are the sources as the model got them. It may have taken minutes, in which a pass has brought others. */
+function keepReading(store: DreloStore, course: DreloCourse, read: Dates, extracted: DreloEvent[]): void {
+  const present = openDates(store, course);
+  const events = onClassDays(withKnownIds(extracted, present.cache?.events ?? []), course, store);
+  const next: CalendarCache = { signature: read.signature, events, revisions: sourceRevisions(read.sources) };
+  const isCurrent = present.signature === read.signature;
+  store.database.transaction(() => {
+    store.replaceEvents(course.id, isCurrent ? events : calendarFallback(present.sources, next));
+    store.database.setPreference(cacheKey(course), JSON.stringify(next));
+  });
 }
 
 /** At the start, for events that were stored without their time. */

@@ -69,6 +69,26 @@ function withoutLongest(sources: DreloSource[]): DreloSource[] {
   return sources.filter((source) => !leftOut.has(source));
 }
 
+/** What the model is asked about a course. */
+function questionOf(sources: DreloSource[], accountId: string) {
+  const relevant = sources.filter(mayHoldDates);
+  const read = withoutLongest(relevant);
+  const evidence = JSON.stringify(read.map(asEvidence));
+  return { relevant, read, evidence, question: digestJson([accountId, CALENDAR_SYSTEM_PROMPT, evidence]) };
+}
+
+/** The dates of a course, if the model needn't be asked for them. */
+export function recallDates(
+  sources: DreloSource[],
+  accountId: string,
+  memory: AnswerMemory | undefined,
+): DreloEvent[] | undefined {
+  const { relevant, question } = questionOf(sources, accountId);
+  if (relevant.length === 0) return assignmentEvents(sources);
+  const last = memory?.read();
+  return last?.question === question ? verifyEvents(last.answer, sources) : undefined;
+}
+
 export function calendarExtractor(model: Pick<Model, 'withModel' | 'generateObject'>): ExtractCalendar {
   async function ask(evidence: string, signal: AbortSignal, accountId: string): Promise<CalendarAnswer> {
     const { object } = await model.withModel({ signal, locale: 'en', accountId }, () =>
@@ -82,13 +102,10 @@ export function calendarExtractor(model: Pick<Model, 'withModel' | 'generateObje
   }
 
   return async function extractCalendar(sources, signal, accountId, memory) {
-    const relevant = sources.filter(mayHoldDates);
-    if (relevant.length === 0) return assignmentEvents(sources);
-    const read = withoutLongest(relevant);
-    const evidence = JSON.stringify(read.map(asEvidence));
-    const question = digestJson([accountId, CALENDAR_SYSTEM_PROMPT, evidence]);
+    const recalled = recallDates(sources, accountId, memory);
+    if (recalled) return recalled;
+    const { relevant, read, evidence, question } = questionOf(sources, accountId);
     const last = memory?.read();
-    if (last?.question === question) return verifyEvents(last.answer, sources);
     const { events } = await ask(evidence, signal, accountId);
     // What is too long to be read again still says what it said.
     const isLeftOut = ({ sourceId }: Candidate) =>

@@ -1,4 +1,5 @@
-export { type CourseNews, repairStoredEvents, updateCourseEvents } from './course-events.ts';
+export { CourseDates, type CourseNews } from './course-dates.ts';
+export { repairStoredEvents } from './course-events.ts';
 export { deadlineKey, standingEvents } from './deadlines.ts';
 export { calendarExtractor, type ExtractCalendar } from './extract.ts';
 export { quoted, validDate } from './quotes.ts';
