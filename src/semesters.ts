@@ -84,12 +84,18 @@ function monthsOfShortClass({ term: name }: DreloCourse, { year, semester }: Yea
   return season === 'winter' && monthsOf({ year: semester === 'fall' ? year + 1 : year, semester: season });
 }
 
-/** One that the student follows, with its first and its last day. */
-interface FollowedCourse extends Days {
-  id: string;
-  term: TermOfStudent;
+const daysOnSite = (known: Days, onSite?: DreloCourse) =>
+  refined(refined(known, onSite?.termDays), onSite?.days);
+
+interface DatedCourse extends Days {
   /** Undefined for a class of the student's own. */
   onSite: DreloCourse | undefined;
+}
+
+/** One that the student follows, with its first and its last day. */
+interface FollowedCourse extends DatedCourse {
+  id: string;
+  term: TermOfStudent;
 }
 
 export function followedCourses({ terms, drelo }: Semesters): FollowedCourse[] {
@@ -100,17 +106,17 @@ export function followedCourses({ terms, drelo }: Semesters): FollowedCourse[] {
       const onSite = siteCourses.get(id);
       if (!isFollowed(onSite)) return [];
       const known = (onSite && monthsOfShortClass(onSite, term)) || ofTerm;
-      return { id, term, onSite, ...refined(refined(known, onSite?.termDays), onSite?.days) };
+      return { id, term, onSite, ...daysOnSite(known, onSite) };
     });
   });
 }
 
 /** Whether a course is taught on the day: the site lists it, or the student has added it, and it has begun and not ended. */
-export const isTaught = ({ onSite, startsOn, endsOn }: FollowedCourse, today: string) =>
+export const isTaught = ({ onSite, startsOn, endsOn }: DatedCourse, today: string) =>
   startsOn <= today && today <= endsOn && (!onSite || isListed(onSite));
 
 /** A thesis goes on through the holidays, and a library tour forever. */
-const isLong = (course: FollowedCourse) => lengthOf(course) > LONGEST_SEMESTER;
+const isLong = (course: Days) => lengthOf(course) > LONGEST_SEMESTER;
 
 const isHoliday = ({ semester }: YearAndSemester) => semester === 'summer' || semester === 'winter';
 
@@ -122,7 +128,14 @@ export function coursesInSession(semesters: Semesters, today: string): FollowedC
   );
 }
 
-const holdsSemester = (course: FollowedCourse, today: string) => isTaught(course, today) && !isLong(course);
+const holdsSemester = (course: DatedCourse, today: string) => isTaught(course, today) && !isLong(course);
+
+/** The same for a course that isn't in the library yet. The site's name for its term may say which semester it is. */
+export function holdsSemesterOnSite(onSite: DreloCourse, named: YearAndSemester | undefined, today: string) {
+  if (!named && !onSite.termDays && !onSite.days) return false;
+  const known = monthsOf(named ?? comingSemester(new Date(today)));
+  return holdsSemester({ onSite, ...daysOnSite(known, onSite) }, today);
+}
 
 /**
  * The term to show unasked: the latest that has begun. Once its classes are over, the next one takes its place as soon

@@ -18,7 +18,6 @@ import { WorkingPdf } from '../src/main/local/working-pdf/index.ts';
 import { openSecrets } from '../src/main/platform/chromium/secrets.ts';
 import { courseEvents } from './stand-ins/answers/events.ts';
 import { openOutsideWorld } from './stand-ins/index.ts';
-import { termOf } from './stand-ins/semester.ts';
 
 export const TOKEN = 'the-token-of-garam';
 
@@ -73,7 +72,6 @@ export async function openSync({ changed = () => {}, now = new Date(), readers =
         },
       }),
       notifications: news,
-      semesterDay: termOf(now).semesterDay,
     });
   let sync = start();
 

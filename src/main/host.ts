@@ -49,8 +49,6 @@ export interface Surroundings extends Pick<Host, 'assetRoot'> {
   installation?: Installation | undefined;
   /** In place of the Mac's own. */
   calendarProgram?: CalendarProgram;
-  /** Timetables are looked up for this day's semester, in place of today's. */
-  semesterDay?: Date;
   /** For what the demo and the tests add to a start. */
   beforeWindow?(host: Host): Promise<void>;
 }

@@ -112,7 +112,6 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
     },
     extractCalendar: calendarExtractor(model),
     notifications: mac.notifications,
-    semesterDay: surroundings.semesterDay,
     calendarAccount: () => chatGPT.activeAccountId(),
   });
   desktop.onQuit(() => sync.stop());

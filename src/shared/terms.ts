@@ -1,6 +1,5 @@
 import { type Semester, SemesterSchema, type Term } from '#core/schemas/terms';
 import type { Locale } from '#messages/text';
-import { kstNow, seoulDate } from './seoul.ts';
 
 export type YearAndSemester = Pick<Term, 'year' | 'semester'>;
 
@@ -75,18 +74,6 @@ const SEASON_NAMES = {
 /** What a site's own name for a term says. */
 export const namedSeason = (term: string): Semester | undefined =>
   SemesterSchema.options.find((semester) => SEASON_NAMES[semester].test(term));
-
-/** The term whose published dates hold today; without one, the key of the calendar's semester. */
-export function currentTermId(
-  terms: readonly Pick<Term, 'id' | 'startsOn' | 'endsOn'>[] = [],
-  now = new Date(),
-): string {
-  const today = seoulDate(now);
-  const running = terms.find(
-    ({ startsOn, endsOn }) => startsOn && endsOn && startsOn <= today && today <= endsOn,
-  );
-  return running?.id ?? termKey(currentSemesterForDate(kstNow(now)));
-}
 
 /** The years that a term's name gives: "2026-2027 Spring" and "2026/27 Spring" give the two of an academic year. */
 export function namedYears(term: string): number[] {

@@ -1,23 +1,16 @@
 import { expect, test } from 'vitest';
 import { readableCourseColor } from './colors.ts';
 import { findMeetingConflicts } from './meetings.ts';
-import { currentTermId } from './terms.ts';
-
-const published = [
-  { id: 'undated', startsOn: '2026-01-01', endsOn: null },
-  { id: 'long-fall', startsOn: '2026-08-24', endsOn: '2027-01-08' },
-];
+import { kstNow } from './seoul.ts';
+import { currentSemesterForDate, termKey } from './terms.ts';
 
 test.each([
   ['2026-02-28T14:59Z', '2026-winter'],
   ['2026-02-28T15:00Z', '2026-spring'],
   ['2026-06-30T15:00Z', '2026-summer'],
-  ['2026-08-23T15:00Z', 'long-fall'],
-  ['2027-01-08T14:59Z', 'long-fall'],
-  ['2027-01-08T15:00Z', '2027-winter'],
   ['2027-08-31T15:00Z', '2027-fall'],
-])('at %s the term in Korea is %s', (now, term) => {
-  expect(currentTermId(published, new Date(now))).toBe(term);
+])('at %s the months in Korea are those of %s', (now, term) => {
+  expect(termKey(currentSemesterForDate(kstNow(now)))).toBe(term);
 });
 
 test('classes conflict when they share time on one day, not when one follows the other', () => {

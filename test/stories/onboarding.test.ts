@@ -1,5 +1,4 @@
 import { afterAll, assert, expect, test } from 'vitest';
-import { currentTermId } from '#shared/terms';
 import { button, menuItem } from '../controls.ts';
 import { latch } from '../latch.ts';
 import { openLibrary } from '../open-library.ts';
@@ -141,41 +140,47 @@ test('on a site that nobody has tidied up, the student gets in and is told what 
 }, 240_000);
 
 test.each([
-  ['July', '2031 Summer', '2031-06-22', '2031-07-10'],
-  ['January', '2031 Fall', '2031-09-01', '2032-01-10'],
-])('a student who starts in %s finds the courses of %s at once', async (_, name, start_at, today) => {
-  await using app = await newStudentWithoutFiles();
-  const { page, outside } = app;
-  for (const { record } of outside.lms.courses) record.term = { name, start_at };
-  await page.clock.setFixedTime(today);
-  await connect(app);
-  await page.getByRole('checkbox', { name: '자료구조', checked: true }).waitFor();
-  await button(app.page, 'Continue').click();
-  await button(app.page, 'Set up later').click();
-  await button(app.page, 'Skip Tutorial').click();
+  ['July', '2031 Summer', '2031-06-22', '2031-07-10', '2031-summer'],
+  ['January', '2031 Fall', '2031-09-01', '2032-01-10', '2032-winter'],
+])(
+  'a student who starts in %s finds the courses of %s at once',
+  async (_, name, start_at, today, emptyTerm) => {
+    await using app = await newStudentWithoutFiles();
+    const { page, outside } = app;
+    for (const { record } of outside.lms.courses) record.term = { name, start_at };
+    await page.clock.setFixedTime(today);
+    await connect(app);
+    await page.getByRole('checkbox', { name: '자료구조', checked: true }).waitFor();
+    await button(app.page, 'Continue').click();
+    await button(app.page, 'Set up later').click();
+    await button(app.page, 'Skip Tutorial').click();
 
-  const sidebar = page.locator('#desktop-sidebar');
-  await sidebar.getByRole('link', { name: '자료구조' }).waitFor();
-  await page.getByRole('region', { name: 'Your courses' }).getByText('자료구조').waitFor();
-  await sidebar.getByRole('link', { name: 'Library' }).click();
-  await page.locator('[data-tutorial-target=library-overview]').waitFor();
-  const inLibrary = page.getByRole('main').getByText('자료구조');
-  await inLibrary.waitFor();
-
-  // At the next start, a click before the lists have come leads to the same courses, and so does every later one.
-  for (const _start of [1, 2]) {
-    await app.goto('/courses');
-    await page.reload({ waitUntil: 'commit' });
+    const sidebar = page.locator('#desktop-sidebar');
+    await sidebar.getByRole('link', { name: '자료구조' }).waitFor();
+    await page.getByRole('region', { name: 'Your courses' }).getByText('자료구조').waitFor();
     await sidebar.getByRole('link', { name: 'Library' }).click();
+    await page.locator('[data-tutorial-target=library-overview]').waitFor();
+    const inLibrary = page.getByRole('main').getByText('자료구조');
     await inLibrary.waitFor();
-  }
 
-  // The assistant leaves the calendar's empty semester, in which it was opened before any course was chosen.
-  const active = { scope: { kind: 'semester', term: currentTermId([], new Date(today)) }, label: 'Now' };
-  await page.evaluate((text) => localStorage.setItem('mivex:assistant-active', text), JSON.stringify(active));
-  await app.goto('/assistant');
-  await page
-    .getByRole('combobox', { name: 'Course' })
-    .getByRole('option', { name: '자료구조' })
-    .waitFor({ state: 'attached' });
-});
+    // At the next start, a click before the lists have come leads to the same courses, and so does every later one.
+    for (const _start of [1, 2]) {
+      await app.goto('/courses');
+      await page.reload({ waitUntil: 'commit' });
+      await sidebar.getByRole('link', { name: 'Library' }).click();
+      await inLibrary.waitFor();
+    }
+
+    // The assistant leaves the calendar's empty semester, in which it was opened before any course was chosen.
+    const active = { scope: { kind: 'semester', term: emptyTerm }, label: 'Now' };
+    await page.evaluate(
+      (text) => localStorage.setItem('mivex:assistant-active', text),
+      JSON.stringify(active),
+    );
+    await app.goto('/assistant');
+    await page
+      .getByRole('combobox', { name: 'Course' })
+      .getByRole('option', { name: '자료구조' })
+      .waitFor({ state: 'attached' });
+  },
+);

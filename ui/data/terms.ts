@@ -73,7 +73,12 @@ async function listTerms(): Promise<TermWithCourses[]> {
   function enter(row: TermRow): TermWithCourses {
     const empty = emptyTerm({ year: row.year, semester: SemesterSchema.parse(row.semester) });
     const known = byId.get(empty.id) ?? empty;
-    const term = { ...known, sourceTermId: row.id, startsOn: row.starts_on, endsOn: row.ends_on };
+    const term = {
+      ...known,
+      sourceTermId: row.id,
+      startsOn: row.starts_on ?? known.startsOn,
+      endsOn: row.ends_on ?? known.endsOn,
+    };
     byId.set(term.id, term);
     return term;
   }

@@ -3,6 +3,7 @@ import { useState } from 'react';
 import type { DreloCourse } from '#contracts/drelo';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
+import { useToday } from '../data/clock.ts';
 import { changeDrelo, useDreloStatus } from '../data/drelo.ts';
 import { useOperation } from '../data/operation.ts';
 import { callLocalService } from '../data/services.ts';
@@ -33,15 +34,16 @@ const notSetUp = text(
 const setUniversity = callLocalService('lib/onboarding:setUniversity');
 
 /** Derived, because a change of language reloads the page. */
-function savedOrOffered(courses: DreloCourse[]): number[] {
+function savedOrOffered(courses: DreloCourse[], today: string): number[] {
   const saved = selectedRemoteIds(courses);
-  return saved.length > 0 ? saved : offeredCourses(courses).map(({ remoteId }) => remoteId);
+  return saved.length > 0 ? saved : offeredCourses(courses, today).map(({ remoteId }) => remoteId);
 }
 
 export function CoursesStep({ onDone }: { onDone(): void }) {
   const { state, error: loadError, refresh } = useDreloStatus();
   const { busy, error, run } = useOperation();
   const [pending, setPending] = useState<number[] | null>(null);
+  const today = useToday();
 
   if (!state) {
     if (!loadError) return <Waiting label={checking()} />;
@@ -49,7 +51,7 @@ export function CoursesStep({ onDone }: { onDone(): void }) {
   }
 
   const { account, courses } = state;
-  const selection = pending ?? savedOrOffered(courses);
+  const selection = pending ?? savedOrOffered(courses, today);
 
   async function connect(token: string, siteUrl: string) {
     await changeDrelo({ action: 'connect', token, siteUrl });

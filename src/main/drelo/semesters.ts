@@ -7,21 +7,24 @@ import type { DreloStore } from './store.ts';
 export function semestersOf(store: DreloStore): Semesters {
   const { database } = store;
   const courses = database.rows('courses', 'ORDER BY created_at, rowid');
-  const terms = database.rows('terms').map((row) => {
+  const terms = new Map<string, Semesters['terms'][number]>();
+  for (const row of database.rows('terms')) {
     const term = { year: row.year, semester: SemesterSchema.parse(row.semester) };
-    return {
+    const id = termKey(term);
+    const known = terms.get(id); // of another university
+    terms.set(id, {
       ...term,
-      id: termKey(term),
-      startsOn: row.starts_on,
-      endsOn: row.ends_on,
-      courses: courses.filter(({ term_id }) => term_id === row.id),
-    };
-  });
+      id,
+      startsOn: row.starts_on ?? known?.startsOn,
+      endsOn: row.ends_on ?? known?.endsOn,
+      courses: [...(known?.courses ?? []), ...courses.filter(({ term_id }) => term_id === row.id)],
+    });
+  }
   const drelo = {
     courses: store.courses(),
     get events() {
       return store.events();
     },
   };
-  return { terms: terms.sort(latestFirst), drelo };
+  return { terms: [...terms.values()].sort(latestFirst), drelo };
 }

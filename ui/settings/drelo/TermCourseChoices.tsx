@@ -1,9 +1,10 @@
 import { Check } from 'lucide-react';
 import { useState } from 'react';
-import type { DreloCourse } from '#contracts/drelo';
+import { type DreloCourse, isUndecided } from '#contracts/drelo';
 import { explainStored } from '#contracts/failures';
 import * as common from '#messages/common';
 import { getLocale, text } from '#messages/text';
+import { useToday } from '../../data/clock.ts';
 import { Checkbox } from '../../kit/Field.tsx';
 import { DisclosureSummary } from '../../kit/Page.tsx';
 import styles from './TermCourseChoices.module.css';
@@ -36,11 +37,14 @@ export function TermCourseChoices({
   showChosen,
 }: TermCourseChoicesProps) {
   // As it was at first: a term stays open when its last course is unticked.
-  const [shown] = useState(showChosen ? selected : []);
+  const [shown] = useState(() => [
+    ...(showChosen ? selected : []),
+    ...courses.filter(isUndecided).map(({ remoteId }) => remoteId),
+  ]);
   const choose = (id: number, isChosen: boolean) =>
     onChange(isChosen ? [...selected, id] : selected.filter((other) => other !== id));
 
-  return groupCoursesByTerm(courses).map(({ term, courses, current }, index) => (
+  return groupCoursesByTerm(courses, useToday()).map(({ term, courses, current }, index) => (
     <details
       key={term}
       open={current || index === 0 || courses.some(({ remoteId }) => shown.includes(remoteId))}

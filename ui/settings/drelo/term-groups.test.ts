@@ -25,7 +25,7 @@ test('the current term comes first, then the others from the latest back', () =>
     '',
   ];
   const courses = expected.toSorted().map(courseOf);
-  const groups = groupCoursesByTerm(courses, new Date('2026-02-28T15:00:00Z')); // 1 March in Seoul
+  const groups = groupCoursesByTerm(courses, '2026-03-01');
   expect(groups.map(({ term }) => term)).toEqual(expected);
   expect(groups.filter(({ current }) => current)).toEqual([groups[0]]);
 });
@@ -40,5 +40,5 @@ test.each([
   ['2026-10-10', ['2026 Spring', 'Default Term'], ['Default Term']],
   ['2027-01-10', ['2024 Spring', '2023 Fall'], ['2024 Spring']],
 ])('on %s, a new student of %j is offered %j', (day, terms, offered) => {
-  expect(offeredCourses(terms.map(courseOf), new Date(day)).map(({ term }) => term)).toEqual(offered);
+  expect(offeredCourses(terms.map(courseOf), day).map(({ term }) => term)).toEqual(offered);
 });

@@ -1,4 +1,4 @@
-import { assert, expect, test, vi } from 'vitest';
+import { assert, expect, onTestFinished, test, vi } from 'vitest';
 import type { DreloSnapshot } from '#contracts/drelo';
 import { openSync } from '../../../../test/open-sync.ts';
 import { checked } from '../../local/checked.ts';
@@ -6,6 +6,8 @@ import { changedDeadlines } from '../../mac/notification-plan.ts';
 import { calendarSchema } from './schemas.ts';
 
 async function openConsentingStudent(now?: Date) {
+  if (now) vi.useFakeTimers({ toFake: ['Date'], now });
+  onTestFinished(() => void vi.useRealTimers());
   const student = await openSync({ now });
   student.machine.chatgptAccount = 'garam';
   for (const { lists } of student.outside.lms.courses) lists.files.length = lists.modules.length = 0;

@@ -2,10 +2,9 @@
 import { z } from 'zod';
 import type { ScrapedCourse } from '#core/schemas/courses';
 import type { Meeting } from '#core/schemas/meetings';
+import { SemesterSchema } from '#core/schemas/terms';
 import { sameHours } from '#shared/meetings';
 import { normalized } from '#shared/plain-words';
-import { kstNow } from '#shared/seoul';
-import { currentSemesterForDate } from '#shared/terms';
 import { storedJson } from '../../local/checked.ts';
 import {
   addMeetings,
@@ -40,7 +39,7 @@ const cacheSchema = z.object({
 });
 
 type TimetableMatchCache = z.infer<typeof cacheSchema>;
-type TimetableResult = TimetableMatchCache['result'] | 'out-of-term' | 'manual';
+type TimetableResult = TimetableMatchCache['result'] | 'manual';
 
 interface TimetableRequest {
   database: LocalDatabase;
@@ -50,8 +49,6 @@ interface TimetableRequest {
   record: RemoteRecord;
   signal: AbortSignal;
   now: Date;
-  /** Only courses of this day's semester are searched. By default, today's. */
-  semesterDay?: Date;
 }
 
 function timetableFingerprint(database: LocalDatabase, courseId: string): string {
@@ -62,12 +59,12 @@ function timetableFingerprint(database: LocalDatabase, courseId: string): string
 
 /** Fails only when it is cancelled or can't write: the catalogue's own failures are a result. */
 export async function syncCourseTimetable(request: TimetableRequest): Promise<TimetableResult> {
-  const { database, courseId, signal, now, semesterDay = now } = request;
+  const { database, courseId, signal, now } = request;
   const course = database.find('courses', courseId);
   const term = course && database.find('terms', course.term_id);
-  const current = currentSemesterForDate(kstNow(semesterDay));
-  if (!course || term?.year !== current.year || term.semester !== current.semester) return 'out-of-term';
-  const identity = timetableIdentity(request.record, current);
+  if (!term) return 'unmatched';
+  const ofTerm = { year: term.year, semester: SemesterSchema.parse(term.semester) };
+  const identity = timetableIdentity(request.record, ofTerm);
   if (!identity) return 'unmatched';
 
   const cacheKey = `drelo-timetable:${courseId}`;

@@ -59,7 +59,6 @@ const rooms = ['Delta Hall 105', 'Delta Hall 105'];
 test('a timetable is imported, checked daily, keeps its rooms, and is left alone once edited', async () => {
   await using course = await openCourse();
   const { lookUp, outside, database, courseId } = course;
-  expect(await lookUp(24 * 90)).toBe('out-of-term');
   expect([await lookUp(), course.rooms()]).toEqual(['imported', rooms]);
   expect(database.find('courses', courseId)).toMatchObject({ in_timetable: true, color: '#2563eb' });
 

@@ -2,14 +2,15 @@ import type { Database } from 'better-sqlite3';
 import type { Row } from '#contracts/tables';
 import { COURSE_COLORS } from '#shared/colors';
 
-/** Gives each timetable course without a colour the one that its term uses least. */
-export function assignTimetableColors(db: Database): void {
+/** Gives each course of the timetable, and each of the `others`, the colour that its term uses least, unless it has one. */
+export function assignTimetableColors(db: Database, others: readonly string[] = []): void {
   const courses = db
-    .prepare<[], Pick<Row<'courses'>, 'id' | 'term_id' | 'color'>>(
-      'SELECT id, term_id, color FROM courses WHERE in_timetable = 1 ORDER BY id',
+    .prepare<[], Pick<Row<'courses'>, 'id' | 'term_id' | 'color'> & { in_timetable: number }>(
+      'SELECT id, term_id, color, in_timetable FROM courses ORDER BY id',
     )
     .all();
-  for (const course of courses.filter(({ color }) => color === null)) {
+  const isShown = ({ id, in_timetable }: (typeof courses)[number]) => in_timetable || others.includes(id);
+  for (const course of courses.filter((one) => one.color === null && isShown(one))) {
     const uses = (candidate: string) =>
       courses.filter(({ term_id, color }) => term_id === course.term_id && color?.toLowerCase() === candidate)
         .length;
