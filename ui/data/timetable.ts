@@ -1,6 +1,7 @@
 import type { Services, TimetableCourse } from '#contracts/services';
 import type { Meeting } from '#core/schemas/meetings';
 import { nextCourseColor } from '#shared/colors';
+import { findByTitle } from '#shared/course-title';
 import { sortMeetings } from '#shared/meetings';
 import { announce } from './events.ts';
 import { libraryResource } from './library-resource.ts';
@@ -53,21 +54,22 @@ const coursesOf = (timetable?: Timetable) => (timetable && 'courses' in timetabl
 export function addTimetableCourse(termId: string, title: string, meetings: Meeting[]) {
   const timetable = timetableOf(termId);
   const before = coursesOf(timetable.state().value);
+  const known = findByTitle(before, title);
   const pending: TimetableCourse = {
     id: `pending-${crypto.randomUUID()}`,
     title,
-    color: nextCourseColor(before.length),
+    color: known?.color ?? nextCourseColor(before.length),
     catalogCourseId: null,
     catalogSectionId: null,
     inTimetable: true,
     meetings: sortMeetings(meetings),
   };
   const isStored = (course: TimetableCourse) =>
-    course.title === title && !before.some(({ id }) => id === course.id);
+    findByTitle([course], title) && !before.some(({ id }) => id === course.id);
   return timetable.edit(
     (view) =>
       view && 'courses' in view && !view.courses.some(isStored)
-        ? { ...view, courses: [...view.courses, pending] }
+        ? { ...view, courses: [...view.courses.filter((course) => course.id !== known?.id), pending] }
         : view,
     addManualCourse({ data: { termId, title, meetings } }).finally(() => announce('desktop:library-changed')),
   );

@@ -44,7 +44,7 @@ function Timetable({ termId, siteCourses }: { termId: string; siteCourses: Drelo
       </div>
       <div>
         {courses.length > 0 && <CourseRows courses={courses} siteCourses={siteCourses} />}
-        <ManualCourseForm termId={termId} />
+        <ManualCourseForm termId={termId} courses={courses} />
       </div>
     </div>
   );
