@@ -34,3 +34,25 @@ test('the student changes their courses, loses the connection and gets it back',
   await section.getByText('Your courses, ready to study').waitFor();
   expect(app.problems).toEqual([]);
 });
+
+test('a course that the site lists later is named on Home until the student has chosen, even for none', async () => {
+  await using app = await openWindow();
+  const { page, outside } = app;
+  const [known] = outside.lms.courses;
+  const record = { ...known?.record, id: 9000, name: 'Ethics' };
+  const lists = { announcements: [], discussions: [], assignments: [], pages: [], files: [], modules: [] };
+  outside.lms.courses.push({ record, lists, unlistedPages: [], unlistedFiles: [], closed: {} });
+
+  await page.locator('[data-sync-status=synced]').click();
+  const notice = page.getByRole('main').getByRole('status').filter({ hasText: 'Ethics' });
+  await notice.getByRole('link', { name: 'Choose courses' }).click();
+  const section = page.getByRole('region', { name: 'Drelo / Canvas' });
+  await section.getByRole('checkbox', { name: 'Ethics', checked: false }).waitFor();
+  await section.getByRole('button', { name: 'Save courses' }).click();
+  await section.getByRole('button', { name: 'Save courses', disabled: true }).waitFor();
+
+  await page.locator('#desktop-sidebar').getByRole('link', { name: 'Home' }).click();
+  await page.getByRole('region', { name: 'Your courses' }).waitFor();
+  await notice.waitFor({ state: 'detached' });
+  expect(app.problems).toEqual([]);
+});

@@ -10,7 +10,7 @@ import { EmptyState } from '../kit/Notice.tsx';
 import { Page, PageHeader } from '../kit/Page.tsx';
 import { Waiting } from '../kit/Waiting.tsx';
 import { ArchivedCourses } from './ArchivedCourses.tsx';
-import { CourseNotices } from './CourseNotices.tsx';
+import { CourseNotices, NewCourses } from './CourseNotices.tsx';
 import { CourseView, type View } from './CourseView.tsx';
 import { AppleCalendarDialog } from './calendar/AppleCalendarDialog.tsx';
 import { type CourseData, useCourseData } from './course-data.ts';
@@ -68,6 +68,7 @@ export function Home({ term, view }: { term?: string; view: HomeView }) {
         )}
       </PageHeader>
       <CourseNotices drelo={data?.drelo} loadError={loadError} />
+      {data && view !== 'archived' && <NewCourses courses={data.drelo.courses} />}
       {!data && !loadError && <Waiting />}
       {termId && data && <TermBody data={data} termId={termId} view={view} />}
     </Page>
