@@ -16,6 +16,7 @@ function start() {
     ready: Promise.resolve(),
     isFull: false,
   };
+  const pen = { isDown: false };
   const onSaved = vi.fn();
   const onError = vi.fn();
   const autosaver = createAnnotationAutosaver({
@@ -28,7 +29,7 @@ function start() {
       disk.pages[page] = marks.texts[0]?.text ?? '';
     },
     prepare() {},
-    isDrawing: () => false,
+    isDrawing: () => pen.isDown,
     settle() {},
     catchUp: async () => {},
     onSaved,
@@ -38,7 +39,7 @@ function start() {
     autosaver.update(
       new Map(Object.entries({ 9: 'old', ...notes }).map(([page, text]) => [Number(page), note(text)])),
     );
-  return { ...autosaver, disk, edit, onSaved, onError };
+  return { ...autosaver, disk, pen, edit, onSaved, onError };
 }
 
 afterEach(() => vi.useRealTimers());
@@ -56,6 +57,21 @@ test('saves the changed pages together, 800 ms after the last edit', async () =>
   expect(disk.pages).toEqual({ 2: 'a', 5: 'b' });
   expect(onSaved.mock.calls).toEqual([[[2, 5]]]);
 });
+
+test.each(['strokes without a pause', 'one stroke without an end'])(
+  'what is written is saved within a few seconds, though it is followed by %s',
+  async (what) => {
+    vi.useFakeTimers();
+    const { edit, disk, pen } = start();
+    edit({ 2: 'first' });
+    for (let written = 0; written < 8; written++) {
+      await vi.advanceTimersByTimeAsync(500);
+      if (what === 'one stroke without an end') pen.isDown = true;
+      else edit({ 2: 'first', 3: `more ${written}` });
+    }
+    expect(disk.pages).toMatchObject({ 2: 'first' });
+  },
+);
 
 test('an undone note leaves its page though another page failed in the same round', async () => {
   const { edit, disk, flush, flushOrThrow } = start();

@@ -6,6 +6,8 @@ import { changedPages, joinMarks, marksOn } from '../marks/index.ts';
 const PAUSE = 800;
 /** So far into the pause, a save is likely. */
 const PREPARE_AFTER = 500;
+/** Whatever the pen does: who writes on without a pause would lose all of it in a crash. */
+const LONGEST_UNSAVED = 3000;
 
 const RETRY_AFTER = 5000;
 /** These may pass without the student's doing anything here, such as freeing some space. */
@@ -20,7 +22,7 @@ interface AutosaveOptions {
   save(page: number, marks: PageAnnotations): Promise<void>;
   /** Begins the work for a save that may follow. */
   prepare(page: number, marks: PageAnnotations): void;
-  /** While this is true, no pause begins. */
+  /** While this is true, a pause doesn't count. */
   isDrawing(): boolean;
   /** Passes unfinished input, such as typed text, to `update`. */
   settle(): void;
@@ -31,12 +33,14 @@ interface AutosaveOptions {
   onError(): void;
 }
 
-/** Saves the pages that differ from what is stored, once the student pauses. */
+/** Saves the pages that differ from what is stored: once the student pauses, and every few seconds without a pause. */
 export function createAnnotationAutosaver(options: AutosaveOptions) {
   const { stored, complete, save, prepare, isDrawing, settle, catchUp, onSaved, onError } = options;
   const saved = new Map(stored);
   let latest = stored;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  /** Since when there are changes that no round has taken up. */
+  let waitingSince: number | undefined;
   let rounds = Promise.resolve();
   let isRoundWaiting = false;
   let isFailing = false;
@@ -66,17 +70,20 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
   /** Ends when the latest state has been tried; a page that failed is tried again next time. */
   function flush(): Promise<void> {
     clearTimeout(timer);
+    waitingSince = undefined;
     if (!isRoundWaiting) rounds = rounds.then(saveRound, saveRound);
     isRoundWaiting = true;
     return rounds;
   }
+
+  const isDue = () => waitingSince !== undefined && performance.now() - waitingSince >= LONGEST_UNSAVED;
 
   function awaitPause(pause = PREPARE_AFTER): void {
     clearTimeout(timer);
     timer = setTimeout(() => {
       const [page] = changedPages(saved, latest);
       if (page && !isDrawing()) prepare(page, marksOn(latest, page));
-      timer = setTimeout(() => (isDrawing() ? awaitPause() : flush()), PAUSE - PREPARE_AFTER);
+      timer = setTimeout(() => (isDrawing() && !isDue() ? awaitPause() : flush()), PAUSE - PREPARE_AFTER);
     }, pause);
   }
 
@@ -98,7 +105,9 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
     update(annotations: DocumentAnnotations): void {
       if (annotations === latest || changedPages(latest, annotations).length === 0) return;
       latest = annotations;
-      awaitPause();
+      waitingSince ??= performance.now();
+      if (isDue()) flush();
+      else awaitPause();
     },
     async flushOrThrow(): Promise<void> {
       let tried: DocumentAnnotations;

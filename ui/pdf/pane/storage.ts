@@ -18,6 +18,8 @@ import { readAhead, readStoredPdf } from './read.ts';
 
 /** The pages on screen come first. */
 const STAMPING_DELAY_MS = 250;
+/** So long, a save that is ready waits for a stroke to end. Then the strokes before it matter more than a late frame. */
+const LONGEST_STROKE_MS = 1500;
 
 const cancelled = text('PDF opening was cancelled.', 'PDF 열기가 취소되었어요.');
 const notReady = text('The PDF is not ready to save.', 'PDF를 아직 저장할 수 없어요.');
@@ -60,6 +62,8 @@ const lastRevisions = new Map<string, string>();
 export function warmDocument(id: string): void {
   if (!openings.has(id)) readAhead(id);
 }
+
+const pause = (milliseconds: number) => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
 const whenAborted = (signal: AbortSignal) =>
   new Promise((resolve) => (signal.aborted ? resolve(null) : signal.addEventListener('abort', resolve)));
@@ -146,7 +150,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
 
   /** One page at a time, so that the student's own saves get in between. */
   async #stamp(file: OpenFile): Promise<void> {
-    await new Promise((resolve) => setTimeout(resolve, STAMPING_DELAY_MS));
+    await pause(STAMPING_DELAY_MS);
     for (const page of file.unstamped) {
       await file.penLifted();
       if (this.#isReplaced) throw new Error(cancelled());
@@ -207,7 +211,8 @@ export class WorkingPdfStorage implements AnnotationStorage {
     const appearances = await (prepared?.page === page && prepared.marks === annotations
       ? prepared.appearances
       : renderAnnotationAppearances(file.doc.viewport(page), page, annotations));
-    await file.penLifted(); // sending a full page takes several frames
+    // Sending a full page takes several frames.
+    await Promise.race([file.penLifted(), pause(LONGEST_STROKE_MS)]);
     const { id, revision } = file;
     const answer = await workingPdf.save({ id, page, revision, annotations, appearances });
     file.revision = answer.revision;
