@@ -185,6 +185,28 @@ describe('ink', () => {
     expect((await marks()).strokes).toEqual([stroke]);
   });
 
+  test.each([
+    { mark: 'a tap', way: 0, width: 4 },
+    { mark: 'a tap that slips', way: 2, width: 6 },
+    { mark: 'a line, whose ends are soft,', way: 30, width: 32 },
+  ])('$mark is as wide as it was pressed, on screen and in the PDF', async ({ way, width }) => {
+    const { doc, send, marks } = await open();
+    await button('Pen').click();
+    const pen = { pointerType: 'pen' };
+    await send('mousePressed', [50, 50], { ...pen, force: 0.01 });
+    for (const share of [0, 0.3, 0.7])
+      await send('mouseMoved', [50 + share * way, 50], { ...pen, force: 0.5 });
+    await send('mouseMoved', [50 + way, 50], { ...pen, force: 0 });
+    await send('mouseReleased', [50 + way, 50], pen);
+
+    const drawn = document.querySelector<SVGPathElement>('[data-mark]')?.getBBox();
+    const [stamp] = await renderAnnotationAppearances(doc.viewport(1), 1, await marks());
+    const [left = 0, bottom = 0, right = 0, top = 0] = stamp?.rect ?? [];
+    const measured = [drawn?.width, drawn?.height].map((length = 0) => length / SHAPE_UNITS);
+    for (const [across, down] of [measured, [right - left, top - bottom]])
+      expect([across, down]).toEqual([expect.closeTo(width, -0.2), expect.closeTo(4, -0.2)]);
+  });
+
   test('a stroke is picked up, moved and deleted', async () => {
     const { drag, marks } = await open({ strokes: [dot('a', 50, 50)] });
     await vi.waitUntil(() => document.querySelector('[data-mark]'), 30_000);

@@ -72,6 +72,16 @@ export function curveSwing(points: StrokePoint[]): number {
   return longest / 4;
 }
 
+/** How much of a mark is the pen's first and last touch: all within the pen's own width, nothing from twice that on. */
+function shareOfTouch(points: StrokePoint[], end: StrokePoint, size: number): number {
+  let farthest = 0;
+  for (const point of points) {
+    farthest = Math.max(farthest, distance(point, end));
+    if (farthest >= 2 * size) return 0;
+  }
+  return Math.min(1, 2 - farthest / size);
+}
+
 /** The line without the hand's tremor. It begins where the pen did, and ends where it was lifted. */
 function steadyLine(points: StrokePoint[], size: number): Place[] {
   const line: Place[] = [];
@@ -98,6 +108,12 @@ function steadyLine(points: StrokePoint[], size: number): Place[] {
   };
   followCurve(points, (x, y, pressure) => goTo(x, y, pressure, FOLLOWED));
   if (end) goTo(end.x, end.y, end.pressure, 1);
+  // A pen touches and leaves the page softly, which thins out the ends of a line. A decimal point has nothing else.
+  const evened = end ? shareOfTouch(points, end, size) : 0;
+  if (evened > 0) {
+    const hardest = points.reduce((most, { pressure }) => Math.max(most, pressure), 0);
+    for (const place of line) place.pressure += (hardest - place.pressure) * evened;
+  }
   const [first, second] = line;
   if (first && second) [first.dx, first.dy] = [second.dx, second.dy];
   return line;
