@@ -90,3 +90,27 @@ test('a double click does what one click does, Select All spares the interface, 
   await library.press('Back to library');
   await page.getByText('77 pages').first().waitFor();
 });
+
+test('two fingers on the screen leave the window as it is, and a pinch on the trackpad enlarges the lecture', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const lecture = await addLecture(app, await lecturePdf({ pages: 2 }));
+  await lecture.open();
+  const session = await page.context().newCDPSession(page);
+  const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', apart = 0) =>
+    session.send('Input.dispatchTouchEvent', {
+      type,
+      touchPoints: apart ? [-apart, apart].map((x, id) => ({ x: 400 + x, y: 400, id })) : [],
+    });
+  await touch('touchStart', 10);
+  for (let apart = 20; apart < 200; apart += 10) await touch('touchMove', apart);
+  await touch('touchEnd');
+  expect(await page.evaluate(() => visualViewport?.scale)).toBe(1);
+
+  await page.mouse.move(400, 400);
+  await page.keyboard.down('Control');
+  await page.mouse.wheel(0, -100);
+  await page.keyboard.up('Control');
+  await page.getByRole('button', { name: '112%' }).waitFor();
+  expect(await page.evaluate(() => visualViewport?.scale)).toBe(1);
+});

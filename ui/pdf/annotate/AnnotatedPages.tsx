@@ -1,4 +1,12 @@
-import { type ComponentProps, type PointerEvent, type RefObject, useCallback, useState } from 'react';
+import {
+  type ComponentProps,
+  type PointerEvent,
+  type RefObject,
+  useCallback,
+  useEffect,
+  useRef,
+  useState,
+} from 'react';
 import type { PdfFindMatch } from '../find/index.ts';
 import type { ScreenshotCapture } from '../images/index.ts';
 import type { SelectionAction } from '../selection/index.ts';
@@ -7,6 +15,7 @@ import type { AnnotatedDocument } from './annotated-document.ts';
 import styles from './annotator.module.css';
 import { PageLayers } from './PageLayers.tsx';
 import { PdfToolDock } from './PdfToolDock.tsx';
+import { ignoreRestingHand } from './resting-hand.ts';
 import { useEditor } from './use-editor.ts';
 import { useEditorKeys } from './use-editor-keys.ts';
 
@@ -39,6 +48,13 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
   const [colorSlot, setColorSlot] = useState<number | null>(null);
   const [selectionAction, onSelectionAction] = useSelectionAction();
 
+  const pages = useRef<HTMLDivElement>(null);
+  useEffect(() => {
+    const listening = new AbortController();
+    if (pages.current) ignoreRestingHand(pages.current, listening.signal);
+    return () => listening.abort();
+  }, []);
+
   useEditorKeys(editor, {
     root,
     pages: list.areaRef,
@@ -54,7 +70,7 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
 
   return (
     <div className={styles.viewer} onPointerDownCapture={() => editor.beginStep()}>
-      <div className={styles.pages} onPointerDownCapture={pressPages}>
+      <div ref={pages} className={styles.pages} onPointerDownCapture={pressPages}>
         <PdfPageScroller
           {...list}
           doc={doc}

@@ -87,6 +87,8 @@ function useToolEvents({ editor, page, size }: InkLayerProps, showLive: Press['s
     },
     onPointerCancel(event: PointerEvent) {
       gestureOf(event)?.cancel?.();
+      // It was the hand, or has turned into scrolling. A pen or a mouse has written what it has.
+      if (gestureOf(event) && event.pointerType === 'touch') editor.dropGesture();
       end(event);
     },
     onLostPointerCapture: end,

@@ -81,15 +81,20 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
     });
   }
 
+  /** Each place is a finger, or a part of the hand. */
+  const touch = (type: 'Start' | 'Move' | 'End' | 'Cancel', ...places: Place[]) =>
+    cdp().send('Input.dispatchTouchEvent', {
+      type: `touch${type}`,
+      touchPoints: places.map((place, id) => ({ ...onScreen(place), id })),
+    } as never);
+
   return {
     doc,
     send,
+    touch,
     async swipe(...places: Place[]) {
-      const touch = (type: 'touchStart' | 'touchMove' | 'touchEnd', touchPoints: object[]) =>
-        cdp().send('Input.dispatchTouchEvent', { type, touchPoints } as never);
-      for (const [index, place] of places.entries())
-        await touch(index ? 'touchMove' : 'touchStart', [onScreen(place)]);
-      await touch('touchEnd', []);
+      for (const [index, place] of places.entries()) await touch(index ? 'Move' : 'Start', place);
+      await touch('End');
     },
     marks: async () => marksOn((await source.current?.readAnnotations()) ?? annotations, 1),
     async drag(from: Place, ...through: Place[]) {
@@ -217,6 +222,95 @@ describe('ink', () => {
   });
 });
 
+describe('a hand that rests on the screen', () => {
+  type Page = Awaited<ReturnType<typeof open>>;
+  const palm: Place = [300, 200];
+  const wrist: Place = [340, 240];
+  const pen = { pointerType: 'pen', force: 0.5 };
+
+  async function write({ send }: Page, way: Place[], meanwhile?: () => Promise<unknown>) {
+    const [start = palm, ...rest] = way;
+    await send('mousePressed', start, pen);
+    await meanwhile?.();
+    for (const place of rest) await send('mouseMoved', place, pen);
+    await send('mouseReleased', way.at(-1) ?? start, { pointerType: 'pen' });
+  }
+
+  const orders: Record<string, (page: Page, way: Place[]) => Promise<unknown>> = {
+    async 'is there before the pen and stays'(page, way) {
+      await page.touch('Start', palm, wrist);
+      await page.touch('Move', wrist, palm);
+      await write(page, way, () => page.touch('Move', palm, wrist));
+      await page.touch('Move', wrist, palm);
+      await page.touch('End');
+    },
+    async 'lifts while the pen writes'(page, way) {
+      await page.touch('Start', palm);
+      await write(page, way, () => page.touch('End'));
+    },
+    async 'comes while the pen writes'(page, way) {
+      await write(page, way, () => page.touch('Start', palm));
+      await page.touch('Move', wrist);
+      await page.touch('End');
+    },
+    async 'lifts again before the pen comes down'(page, way) {
+      await page.touch('Start', palm);
+      await page.send('mouseMoved', way[0] ?? palm, { ...pen, buttons: 0, force: 0 });
+      await page.touch('Move', wrist);
+      await page.touch('End');
+      await write(page, way);
+    },
+    async 'is recognised by the system'(page, way) {
+      await page.touch('Start', palm);
+      await page.touch('Move', wrist);
+      await page.touch('Cancel');
+      await write(page, way);
+    },
+  };
+
+  test.each(Object.entries(orders))('%s: only the pen counts, whatever the tool', async (_, use) => {
+    const strokes = [
+      { ...dot('under the hand', ...palm), size: 20 },
+      { ...dot('under the pen', 70, 100), size: 20 },
+    ];
+    const onScreenshotCapture = vi.fn();
+    const page = await open({ strokes }, { onScreenshotCapture }, { lines: ['Fourier transform'] });
+    const line: Place[] = [
+      [50, 100],
+      [70, 100],
+      [90, 100],
+    ];
+    await button('Eraser').click();
+    await use(page, line);
+    expect((await page.marks()).strokes).toEqual([strokes[0]]);
+    await button('Pen').click();
+    await use(page, line);
+    expect((await page.marks()).strokes).toMatchObject([
+      { id: 'under the hand' },
+      { points: line.map(([x, y]) => ({ x: near(x), y: near(y) })) },
+    ]);
+    await button('Undo').click();
+    await button('Undo').click();
+    expect((await page.marks()).strokes).toEqual(strokes);
+    await expect.element(button('Undo')).toBeDisabled();
+
+    await button('Text').click();
+    await use(page, [[60, 150]]);
+    await userEvent.keyboard('Here{Escape}');
+    expect((await page.marks()).texts).toMatchObject([{ text: 'Here', x: near(60) }]);
+
+    await button('Select').click();
+    await use(page, [
+      [41, 52],
+      [100, 52],
+      [260, 52],
+    ]);
+    await button('Highlight').click();
+    expect((await page.marks()).highlights).toMatchObject([{ text: 'Fourier transform' }]);
+    expect((await page.marks()).strokes).toEqual(strokes);
+  });
+});
+
 describe('text boxes', () => {
   test('a new box outlives its own controls, and a press on the page keeps the syllable being composed', async () => {
     const { drag, marks } = await open();
@@ -287,10 +381,17 @@ describe('text boxes', () => {
 test('a region of a turned page is captured at 200 % with the marks that are not saved yet', async () => {
   const onScreenshotCapture = vi.fn();
   const link = { screenshotCaptureActive: true, onScreenshotCapture };
-  const { drag } = await open({ strokes: [{ ...dot('a', 30, 70), size: 10 }] }, link, { rotation: 90 });
+  const { send, touch } = await open({ strokes: [{ ...dot('a', 30, 70), size: 10 }] }, link, {
+    rotation: 90,
+  });
   for (let step = 0; step < 10; step++) await button('Zoom in').click();
   document.querySelector('[data-scroll-memory]')?.scrollTo(0, 0);
-  await drag([100, 80], [20, 40]);
+  const pen = { pointerType: 'pen' };
+  await touch('Start', [110, 90]); // the hand
+  await send('mousePressed', [100, 80], pen);
+  await touch('End');
+  await send('mouseMoved', [20, 40], pen);
+  await send('mouseReleased', [20, 40], pen);
 
   const [{ dataUrl, width, height }] = await vi.waitUntil(() => onScreenshotCapture.mock.lastCall, 30_000);
   expect([width, height]).toEqual([200, 100]);

@@ -177,6 +177,12 @@ export class AnnotationEditor {
     end?.();
   }
 
+  /** Ends the gesture, and leaves nothing of what it did. */
+  dropGesture(): void {
+    this.endGesture();
+    this.#set({ annotations: this.#history.takeBackStep(this.content) });
+  }
+
   chooseTool(tool: ToolName): void {
     this.endGesture();
     this.commitTextEdit();

@@ -7,6 +7,8 @@ const DEPTH = 50;
 export class AnnotationHistory {
   #undo: DocumentAnnotations[] = [];
   #redo: DocumentAnnotations[] = [];
+  /** What could be redone at the last press. */
+  #redoBefore: DocumentAnnotations[] = [];
   /** The state at the last press. It becomes an undo step with the first change. */
   #pending: DocumentAnnotations | undefined;
 
@@ -16,6 +18,11 @@ export class AnnotationHistory {
 
   get canRedo() {
     return this.#redo.length > 0;
+  }
+
+  /** The state before the current step. */
+  get #start() {
+    return this.#pending ?? this.#undo.at(-1);
   }
 
   beginStep(current: DocumentAnnotations): void {
@@ -28,21 +35,31 @@ export class AnnotationHistory {
       new Map(snapshot).set(page, joinMarks(marks, marksOn(snapshot, page)));
     this.#undo = this.#undo.map(withPage);
     this.#redo = this.#redo.map(withPage);
+    this.#redoBefore = this.#redoBefore.map(withPage);
     this.#pending &&= withPage(this.#pending);
   }
 
   record(changed: DocumentAnnotations): void {
-    const start = this.#pending ?? this.#undo.at(-1);
+    const start = this.#start;
     if (!start) return;
     const isBackAtStart = changedPages(start, changed).length === 0;
-    if (isBackAtStart) {
+    if (isBackAtStart && !this.#pending) {
       // Undoing such a step would seem to do nothing.
-      this.#pending ??= this.#undo.pop();
-    } else if (this.#pending) {
+      this.#pending = this.#undo.pop();
+      this.#redo = this.#redoBefore;
+    } else if (!isBackAtStart && this.#pending) {
       this.#undo = [...this.#undo, start].slice(-DEPTH);
+      this.#redoBefore = this.#redo;
       this.#redo = [];
       this.#pending = undefined;
     }
+  }
+
+  /** Returns the state before the last press, as if that had never been. */
+  takeBackStep(current: DocumentAnnotations): DocumentAnnotations {
+    const start = this.#start ?? current;
+    this.record(start);
+    return start;
   }
 
   undo(current: DocumentAnnotations): DocumentAnnotations {
@@ -57,6 +74,7 @@ export class AnnotationHistory {
     const restored = from.pop();
     if (!restored) return current;
     to.push(current);
+    this.#redoBefore = this.#redo;
     this.#pending = undefined;
     return restored;
   }
