@@ -6,6 +6,7 @@ import { render } from 'vitest-browser-react';
 import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations, type Stroke } from '#core/schemas/annotations';
 import { type TextPage, textPdf } from '../../../test/pdfs/index.ts';
 import { announce } from '../../data/events.ts';
+import { AppToaster } from '../../kit/toast.tsx';
 import { openPdfDocument } from '../engine/index.ts';
 import { renderAnnotationAppearances } from '../images/index.ts';
 import { marksOn, SHAPE_UNITS } from '../marks/index.ts';
@@ -57,6 +58,7 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
         sourceRef={source}
         onBack={() => {}}
       />
+      <AppToaster />
     </div>,
   );
   const layer = page.getByLabelText('Drawing layer');
@@ -365,6 +367,90 @@ describe('text boxes', () => {
     await userEvent.keyboard(`{Enter}{End}${'{Enter}'.repeat(20)}`);
     expect((await marks()).texts[0]?.text.split('\n')).toHaveLength(17);
   });
+
+  test('the first line of a note stays where it is, whatever makes the note higher or lower', async () => {
+    const { drag, marks } = await open({ texts: [note('Why?')] });
+    for (let step = 0; step < 3; step++) await button('Zoom in').click();
+    const widen = async (by: number) => {
+      const { x, y, width } = { ...note(''), ...(await marks()).texts[0] };
+      await drag([x + width, y], [x + width + by, y]);
+    };
+    const syllables = '가나다라마바사아자차카타파하';
+    const composed = { text: syllables, selectionStart: 14, selectionEnd: 14 };
+    const size = page.getByRole('combobox', { name: 'Text size' });
+    const ways: [string, grows: -1 | 0 | 1, () => Promise<unknown>][] = [
+      ['opening it', 0, () => userEvent.keyboard('{Enter}{End}')],
+      ['a new line', 1, () => userEvent.keyboard('{Enter}')],
+      ['taking that back', -1, () => userEvent.keyboard('{ControlOrMeta>}z{/ControlOrMeta}')],
+      ['a syllable that is being composed', 1, () => cdp().send('Input.imeSetComposition', composed)],
+      ['its end', 0, () => cdp().send('Input.insertText', { text: syllables })],
+      ['leaving the box', 0, () => userEvent.keyboard('{Escape}')],
+      ['a wider box', -1, () => widen(200)],
+      ['a narrower box', 1, () => widen(-240)],
+      ['a larger text', 1, () => size.selectOptions('16')],
+    ];
+    await drag([60, 100]);
+    let { top, height } = field.element().getBoundingClientRect();
+    for (const [way, grows, act] of ways) {
+      await act();
+      const shown = field.element().getBoundingClientRect();
+      expect.soft(shown.top, way).toBeCloseTo(top, 0);
+      expect.soft(Math.sign(Math.round(shown.height - height)), way).toBeCloseTo(grows);
+      ({ height } = shown);
+    }
+  });
+
+  test('a note at the end of a page rises only as far as its lines need, and keeps them all', async () => {
+    const { marks, drag } = await open({ texts: [{ ...note('1'), y: 250 }] });
+    const sheet = document.querySelector('[data-page]');
+    const edges = () => {
+      const { top, bottom } = field.element().getBoundingClientRect();
+      return { top, room: (sheet?.getBoundingClientRect().bottom ?? 0) - bottom };
+    };
+    await drag([60, 250]);
+    await userEvent.keyboard('{Enter}{End}');
+    const { top } = edges();
+    await userEvent.keyboard('{Enter}2');
+    expect(edges()).toEqual({ top: expect.closeTo(top, 0), room: expect.toSatisfy((room) => room > 5) });
+    await userEvent.keyboard('{Enter}3{Enter}4{Enter}5');
+    expect(edges().room).toBeCloseTo(0, 0);
+    expect(edges().top).toBeLessThan(top);
+    expect((await marks()).texts).toMatchObject([{ text: '1\n2\n3\n4\n5' }]);
+  });
+
+  test.each<[string, (text: string) => Promise<unknown>]>([
+    ['pasted', () => userEvent.paste()],
+    ['entered by a program', (text) => cdp().send('Input.insertText', { text })],
+    [
+      'composed',
+      async (text) => {
+        await cdp().send('Input.imeSetComposition', { text, selectionStart: 0, selectionEnd: 0 });
+        await cdp().send('Input.insertText', { text });
+      },
+    ],
+  ])(
+    'a text that is %s and doesn’t fit is refused with a reason, and the student stays there',
+    async (_, enter) => {
+      const source = document.createElement('textarea');
+      source.value = '긴 글이에요. '.repeat(40);
+      document.body.append(source);
+      source.select();
+      await userEvent.copy();
+      source.remove();
+
+      const { marks, drag } = await open({ texts: [note('Why?')] });
+      for (let step = 0; step < 3; step++) await button('Zoom in').click();
+      const area = document.querySelector('[data-scroll-memory]');
+      area?.scrollTo(40, 60);
+      await drag([60, 100]);
+      await userEvent.keyboard('{Enter}{End}{ArrowLeft}');
+      await enter(source.value);
+      await expect.element(page.getByText('doesn’t fit on the page')).toBeVisible();
+      await userEvent.keyboard('!');
+      expect((await marks()).texts).toMatchObject([{ text: 'Why!?' }]);
+      expect([area?.scrollLeft, area?.scrollTop]).toEqual([40, 60]);
+    },
+  );
 
   test('the stamp breaks its lines where the field does', async () => {
     const box = note('시간을 옮기면 영점도 바뀌나요? well-known\n\naaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa end');

@@ -61,6 +61,7 @@ export class AnnotationEditor {
   #history = new AnnotationHistory();
   #listeners = new Set<() => void>();
   #field: TextField | undefined;
+  #centreOfField: (() => number) | undefined;
   #endGesture: (() => void) | undefined;
   #lifted = Promise.resolve();
 
@@ -247,9 +248,10 @@ export class AnnotationEditor {
     if (this.#state.selection?.id === id) this.#set({ isEditing: true });
   }
 
-  /** Returns the function that detaches the field and keeps its text. */
-  attachField(field: TextField): () => void {
+  /** `centre` tells the box's `y`, which changes with its lines. Returns the function that detaches the field and keeps its text. */
+  attachField(field: TextField, centre?: () => number): () => void {
     this.#field = field;
+    this.#centreOfField = centre;
     return () => {
       if (this.#field !== field) return;
       this.storeText();
@@ -267,7 +269,9 @@ export class AnnotationEditor {
     const { selection } = this.#state;
     const text = this.#field?.value;
     if (!selection || text === undefined) return;
-    const write = texts.update(selection.id, (box) => ({ ...box, text }));
+    const write = texts.update(selection.id, (box) =>
+      box.text === text ? box : { ...box, text, y: this.#centreOfField?.() ?? box.y },
+    );
     this.changePage(selection.page, write);
   }
 
