@@ -13,8 +13,10 @@ import type { OfficeConverter } from '../../local/office/index.ts';
 const entrySchema = z.object({ hash: z.string(), text: z.string() });
 
 const entryKey = ({ id }: Pick<DreloSource, 'id'>) => `assistant-office:${id}`;
+/** Raise it when files are read otherwise than before: then all are read again. */
+const READER = 2;
 /** How a current entry begins, so that a look at it needn't parse its text. */
-const entryHead = (hash: string) => `{"hash":${JSON.stringify(hash)},`;
+const entryHead = (hash: string) => `{"reader":${READER},"hash":${JSON.stringify(hash)},`;
 
 export interface OfficeTextParts {
   database: LocalDatabase;
@@ -90,7 +92,7 @@ export class OfficeTexts {
     // It has a password, is damaged, or isn't what its name says: reading it again would change nothing.
     const text = await office.readText(bytes, file.title, this.#closed).catch(() => '');
     this.#closed.throwIfAborted();
-    database.setPreference(entryKey(file), JSON.stringify({ hash, text }));
+    database.setPreference(entryKey(file), JSON.stringify({ reader: READER, hash, text }));
     this.#parts.onRead?.();
     return text;
   }

@@ -8,7 +8,7 @@ import { PDFDocument } from '@cantoo/pdf-lib';
 import { afterAll, afterEach, describe, expect, onTestFinished, test, vi } from 'vitest';
 import { startProgram } from '../../../../test/desktop/test-program.ts';
 import { hangingConverter } from '../../../../test/documents/hanging-converter.ts';
-import { handout } from '../../../../test/documents/hangul.ts';
+import { handout, weeks } from '../../../../test/documents/hangul.ts';
 import { asZipBomb } from '../../../../test/documents/package.ts';
 import {
   fraction,
@@ -172,6 +172,11 @@ test.each<[string, () => Promise<Uint8Array>, string]>([
   ],
   ['Guide.hwp', async () => handout('논리 40 %').exportHwp(), '논리 40 %'],
   ['Guide.hwpx', async () => handout('논리 40 %').exportHwpx(), '논리 40 %'],
+  [
+    'Plan.hwp',
+    async () => weeks(['1주', '집합', '과제 1'], ['2주', '', '과제 2']).exportHwp(),
+    '1주 | 집합 | 과제 1\n2주 |  | 과제 2',
+  ],
 ])('the words of %s are read without a program of the machine', async (name, make, text) => {
   vi.stubEnv('MIVEX_SOFFICE', '/bin/false');
   const { signal } = new AbortController();

@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { paragraph, wordFile } from '../../../test/documents/word.ts';
+import { readWordText } from './text.ts';
+
+const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
+
+const level = (ilvl: number, format: string, label: string, more = '') =>
+  `<w:lvl w:ilvl="${ilvl}"><w:start w:val="1"/><w:numFmt w:val="${format}"/>${more}<w:lvlText w:val="${label}"/></w:lvl>`;
+const kind = (id: number, levels: string) =>
+  `<w:abstractNum w:abstractNumId="${id}">${levels}</w:abstractNum>`;
+const list = (id: number, of: number, more = '') =>
+  `<w:num w:numId="${id}"><w:abstractNumId w:val="${of}"/>${more}</w:num>`;
+const restarted = '<w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride>';
+
+const numbering = `<w:numbering ${W}>
+  ${kind(0, level(0, 'decimal', '%1.') + level(1, 'lowerLetter', '%2)') + level(2, 'upperRoman', '%1-%3'))}
+  ${kind(1, level(0, 'bullet', '•'))}
+  ${kind(2, level(0, 'ganada', '%1.') + level(1, 'decimalEnclosedCircle', '%2'))}
+  ${kind(3, level(0, 'decimal', 'Chapter %1', '<w:pStyle w:val="Title1"/>') + level(1, 'decimal', '%1.%2', '<w:pStyle w:val="Title2"/>'))}
+  ${list(1, 0)}${list(2, 0, restarted)}${list(3, 1)}${list(4, 2)}${list(5, 3)}</w:numbering>`;
+
+const style = (id: string, more: string) => `<w:style w:styleId="${id}"><w:pPr>${more}</w:pPr></w:style>`;
+const styles = `<w:styles ${W}>
+  ${style('Title1', '<w:numPr><w:numId w:val="5"/></w:numPr>')}
+  ${style('Title2', '<w:numPr><w:numId w:val="5"/></w:numPr>')}</w:styles>`;
+
+const withProperties = (text: string, properties: string) =>
+  paragraph(text).replace('<w:p>', `<w:p><w:pPr>${properties}</w:pPr>`);
+const item = (text: string, listId: number, depth = 0) =>
+  withProperties(text, `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${listId}"/></w:numPr>`);
+const title = (text: string, name: string) => withProperties(text, `<w:pStyle w:val="${name}"/>`);
+
+const rows = (...cells: string[][]) =>
+  `<w:tbl>${cells.map((row) => `<w:tr>${row.map((text) => `<w:tc>${paragraph(text)}</w:tc>`).join('')}</w:tr>`).join('')}</w:tbl>`;
+
+test.each([
+  [
+    'the questions of a sheet, whose parts begin anew below each',
+    item('Sketch', 1) +
+      item('Find V_O', 1, 1) +
+      item('Find I', 1, 1) +
+      item('Prove', 1) +
+      item('First', 1, 1),
+    '1. Sketch\na) Find V_O\nb) Find I\n2. Prove\na) First',
+  ],
+  [
+    'a second list that begins anew, and one that goes on',
+    item('A', 1) + item('B', 2) + item('C', 1),
+    '1. A\n1. B\n2. C',
+  ],
+  ['a level that skips one', item('A', 1) + item('B', 1, 2), '1. A\n1-I B'],
+  ['bullets, which say nothing', item('A', 3), 'A'],
+  ['Korean ones', item('정의', 4) + item('예', 4, 1) + item('정리', 4), '가. 정의\n① 예\n나. 정리'],
+  [
+    'titles, which have theirs from their style, and one without',
+    title('Sets', 'Title1') +
+      title('Union', 'Title2') +
+      title('Not one', 'Title2').replace('</w:pPr>', '<w:numPr><w:numId w:val="0"/></w:numPr></w:pPr>') +
+      title('Cut', 'Title2'),
+    'Chapter 1 Sets\n1.1 Union\nNot one\n1.2 Cut',
+  ],
+  [
+    'a plan with an empty week, whose columns stay, and a value in bars',
+    rows(['1', 'Sets', 'HW 1'], ['2', '', 'HW 2'], ['3', 'Maps', ''], ['', '|x|', '']),
+    '1 | Sets | HW 1\n2 |  | HW 2\n3 | Maps\n | |x|',
+  ],
+])('the words of a Word file hold %s', async (_, body, text) => {
+  const file = await wordFile(body, {}, { 'numbering.xml': numbering, 'styles.xml': styles });
+  expect((await readWordText(file)).trimEnd()).toBe(text);
+});
