@@ -98,8 +98,9 @@ test('in New York, a deadline that an announcement moves to midnight in Korea mo
   expect(outside.requests.filter(({ url }) => url.endsWith('/responses'))).toEqual([]);
 
   outside.answerNext('/responses', readsMove(message, date));
-  await goTo(page, 'Settings');
-  await main.getByRole('checkbox', { name: 'Automatically check course dates' }).click();
+  await main.getByRole('link', { name: 'Turn on in Settings' }).click();
+  const readsDates = main.getByRole('checkbox', { name: 'Automatically check course dates' });
+  await readsDates.and(page.locator(':focus')).click();
   await expect.poll(entries).toMatchObject([{ id: entryId, start: due }]);
   expect(mac().entries.filter(({ title }) => title.includes('Surprise'))).toEqual([]);
 

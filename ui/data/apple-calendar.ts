@@ -10,7 +10,8 @@ export function useAppleCalendarStatus(): AppleCalendarStatus {
     status.invalidate(); // it may have changed while nobody listened
     return mivex().appleCalendar.onChange((pushed) => status.set(pushed));
   }, []);
-  return useResource(status).value ?? { title: null, syncing: false };
+  // On most systems there is none. Its button mustn't show for a moment.
+  return useResource(status).value ?? { title: null, syncing: false, isAbsent: true };
 }
 
 export const listCalendars = () => mivex().appleCalendar.list();

@@ -38,7 +38,7 @@ export class AppleCalendar {
   }
 
   get status(): AppleCalendarStatus {
-    return this.#status;
+    return this.#parts.program ? this.#status : { ...this.#status, isAbsent: true };
   }
 
   list(): Promise<AppleCalendarAnswers['list']> {
@@ -120,7 +120,7 @@ export class AppleCalendar {
 
   #announce(status: AppleCalendarStatus): AppleCalendarStatus {
     this.#status = status;
-    this.#parts.changed(status);
-    return status;
+    this.#parts.changed(this.status);
+    return this.status;
   }
 }

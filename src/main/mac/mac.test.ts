@@ -51,6 +51,9 @@ test('the chosen calendar outlasts refusals, rubbish and a restart, and no entry
   store.replaceEvents(course.id, [{ ...essay, status: 'cancelled' }]);
   await calendar.sync();
   expect(state.entries).toEqual([]);
+
+  const elsewhere = new AppleCalendar({ store, program: undefined, changed() {} });
+  expect([elsewhere.status.isAbsent, (await elsewhere.sync()).isAbsent]).toEqual([true, true]);
 });
 
 function openNotifications() {

@@ -11,7 +11,7 @@ import { calendarEntries } from './entries.ts';
 import { MonthGrid } from './MonthGrid.tsx';
 
 export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps) {
-  const { events, sources } = data.drelo;
+  const { events, sources, connected, calendarAI } = data.drelo;
   const today = seoulDate(now);
   const [month, setMonth] = useState(today.slice(0, 7));
   const [day, setDay] = useState<string | null>(null);
@@ -54,7 +54,14 @@ export function CourseCalendar({ data, courses, courseId, now }: CourseViewProps
   return (
     <EventActionsContext value={actions}>
       <div className={styles.calendar}>
-        <MonthGrid entries={entries} month={month} chosenDay={day} today={today} onShow={show} />
+        <MonthGrid
+          entries={entries}
+          month={month}
+          chosenDay={day}
+          today={today}
+          onShow={show}
+          hasExams={!connected || calendarAI === true}
+        />
         <div ref={agenda} tabIndex={-1} className={styles.agenda}>
           {day ? (
             <DayAgenda entries={entries} period={day} today={today} onBack={leaveDay} />

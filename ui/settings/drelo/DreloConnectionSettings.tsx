@@ -175,6 +175,8 @@ function CalendarAiToggle({
 }) {
   return (
     <Checkbox
+      id="course-dates"
+      autoFocus={location.hash === '#course-dates'} // the calendar leads here
       className={styles.consent}
       hint={enabled === null ? `${whatIsSent()} ${needsChatGpt()}` : whatIsSent()}
       checked={enabled === true}

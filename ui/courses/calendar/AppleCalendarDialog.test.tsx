@@ -1,0 +1,17 @@
+import { expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import { render } from 'vitest-browser-react';
+import { AppleCalendarDialog } from './AppleCalendarDialog.tsx';
+
+test('only a system that has Apple Calendar shows a button for it', async () => {
+  const status = vi.fn(async () => ({ title: null, syncing: false, isAbsent: true }));
+  vi.stubGlobal('mivex', { appleCalendar: { status, onChange: () => () => {} } });
+  const absent = await render(<AppleCalendarDialog />);
+  await vi.waitFor(() => expect(status).toHaveBeenCalled());
+  await expect.element(page.getByRole('button')).not.toBeInTheDocument();
+  await absent.unmount();
+
+  status.mockResolvedValue({ title: null, syncing: false, isAbsent: false });
+  await render(<AppleCalendarDialog />);
+  await expect.element(page.getByRole('button', { name: 'Connect Apple Calendar' })).toBeVisible();
+});
