@@ -6,5 +6,5 @@ export const outsideModules = {
   host: ['better-sqlite3', 'ws', 'undici'],
   threads: ['@cantoo/pdf-lib', '@embedpdf/pdfium', 'better-sqlite3'],
   /** Asked for by name while the program runs, which no bundler sees. */
-  atNeed: ['@napi-rs/keyring', 'bufferutil'],
+  atNeed: ['@napi-rs/keyring', 'bufferutil', '@embedpdf/fonts-kr'],
 };

@@ -39,8 +39,8 @@ import { plainText } from '../src/main/drelo/plain-text.ts';
 import { attachedFiles } from '../src/main/drelo/source.ts';
 import { parseTarvelSearchHtml } from '../src/main/drelo/timetable/catalog-pages.ts';
 import { automaticMaterialCategory } from '../src/main/local/filing/categories.ts';
-import { settleTables } from '../src/main/local/office/floating-tables.ts';
-import { protectFormulas } from '../src/main/local/office/word-formulas.ts';
+import { protectFormulas } from '../src/main/local/office/word/formulas.ts';
+import { prepareTexts } from '../src/main/local/office/word/prepare.ts';
 import { parseStructuredOutput, partialJsonString } from '../src/main/model/json-text.ts';
 import { buildStudyNotesInventory } from '../src/main/study/notes/evidence.ts';
 import { sanitizeNotesMarkdown, withoutFence } from '../src/main/study/notes/sanitize.ts';
@@ -145,7 +145,13 @@ const readers: Record<string, (text: string) => unknown> = {
     parseTarvelSearchHtml(`class="course-info-item" name="sbjtCd" value="a"${text}`),
   automaticMaterialCategory,
   protectFormulas: (text) => protectFormulas(`<m:oMath><m:r><w:br/></m:r>${text}</m:oMath>`),
-  settleTables,
+  'the texts of a Word file': (text) =>
+    prepareTexts(
+      new Map([
+        ['word/document.xml', `<wp:anchor${text}`],
+        ['word/styles.xml', `<w:style w:default="1" w:type="paragraph"><w:wordWrap w:val="0"/>${text}`],
+      ]),
+    ),
   parseStructuredOutput: (text) => parseStructuredOutput(`{"a": ${text}`, String),
   partialJsonString: (text) => partialJsonString(`{"text": "${text}`, 'text'),
   'the notes’ inventory': (text) => buildStudyNotesInventory(1, [{ page: 1, text }], []),
@@ -182,7 +188,7 @@ const units = [
   '9¦가¦)¦"¦[[a]]¦[[evidence:e1]]¦<a href="¦<!--¦~~~ ¦{¦[{"a":¦$ ¦$$ ¦\\[ ¦\\$¦page 1 ¦월¦1:00 ¦1:00-¦4/¦',
   '4월 ¦april ¦1.1¦교수 ¦Instructor ¦\nProfessor:\n¦  Professor ●¦[1]¦【¦&lt;¦\r\n¦\n\n¦시¦~~~¦[a](b "¦이라는¦',
   '` `` ``` ```` ¦https://-<br>$¦<m:oMath>¦<m:d><m:e>¦<m:e><m:r><w:br/></m:r>¦<m:r><m:t>a=¦<m:oMathPara><m:jc ¦',
-  '<w:tblpPr ¦<w:gridCol w:w="9"¦<w:t>a</w:tbl>¦<img "¦/files?&¦/files/1',
+  '<w:tblpPr ¦<w:gridCol w:w="9"¦<w:p><w:pPr>¦<w:p ><w:r><w:t>¦<w:r ><w:rPr>¦<w:lang ¦</w:p></w:tc></w:tr>¦<w:t>a</w:tbl>¦<img "¦/files?&¦/files/1',
 ]
   .join('')
   .split('¦');

@@ -44,6 +44,7 @@ const platform = `${process.platform}-${process.arch}`;
 /** Of modules that bring several builds of themselves, or what they were built from: the parts that run. */
 const partsThatRun: Record<string, string[]> = {
   '@cantoo/pdf-lib': ['es'],
+  '@embedpdf/fonts-kr': ['dist/index.js', 'fonts/NotoSansKR-Regular.otf', 'fonts/NotoSansKR-Bold.otf'],
   '@embedpdf/pdfium': ['dist/index.js', 'dist/pdfium.wasm'],
   'better-sqlite3': ['lib', 'build/Release/better_sqlite3.node'],
   bufferutil: ['index.js', 'fallback.js', `prebuilds/${platform}`],
@@ -52,7 +53,7 @@ const partsThatRun: Record<string, string[]> = {
 };
 
 const left = ['node_modules', 'test'];
-const runs = /\.(?:[cm]?js|json|node|wasm)$/;
+const runs = /\.(?:[cm]?js|json|node|otf|wasm)$/;
 
 /** Copies what runs of a module to the same place below another folder. */
 export async function copyModule(folder: string, project: string, target: string): Promise<void> {

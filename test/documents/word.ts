@@ -24,15 +24,25 @@ export const table = (width: number, cells: string[], { place = '', look = '' } 
 
 const drawing = 'http://schemas.openxmlformats.org/drawingml/2006';
 
+const pictureOf = (fill: string, side: number) =>
+  `<wp:extent cx="${side}" cy="${side}"/><wp:docPr id="1" name="a"/><a:graphic xmlns:a="${drawing}/main">
+    <a:graphicData uri="${drawing}/picture"><pic:pic xmlns:pic="${drawing}/picture"><pic:nvPicPr><pic:cNvPr id="1" name="a"/>
+    <pic:cNvPicPr/></pic:nvPicPr><pic:blipFill><a:blip ${fill}/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>
+    <pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="${side}" cy="${side}"/></a:xfrm>
+    <a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>`;
+
 /** A picture that lies where the link `id` leads. */
 export const linkedPicture = (id: string) =>
-  `<w:p><w:r><w:drawing><wp:inline xmlns:wp="${drawing}/wordprocessingDrawing"><wp:extent cx="99000" cy="99000"/>
-    <wp:docPr id="1" name="a"/><a:graphic xmlns:a="${drawing}/main"><a:graphicData uri="${drawing}/picture">
-    <pic:pic xmlns:pic="${drawing}/picture"><pic:nvPicPr><pic:cNvPr id="1" name="a"/><pic:cNvPicPr/></pic:nvPicPr>
-    <pic:blipFill><a:blip r:link="${id}"/><a:stretch><a:fillRect/></a:stretch></pic:blipFill>
-    <pic:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="99000" cy="99000"/></a:xfrm>
-    <a:prstGeom prst="rect"><a:avLst/></a:prstGeom></pic:spPr></pic:pic></a:graphicData></a:graphic>
+  `<w:p><w:r><w:drawing><wp:inline xmlns:wp="${drawing}/wordprocessingDrawing">${pictureOf(`r:link="${id}"`, 99_000)}
     </wp:inline></w:drawing></w:r></w:p>`;
+
+/** A picture in the file, so many points high and wide, that floats below the top of an empty line. */
+export const floatingPicture = (id: string, side: number) =>
+  `<w:p><w:r><w:drawing><wp:anchor xmlns:wp="${drawing}/wordprocessingDrawing" simplePos="0" relativeHeight="1"
+    behindDoc="0" locked="0" layoutInCell="1" allowOverlap="1"><wp:simplePos x="0" y="0"/>
+    <wp:positionH relativeFrom="column"><wp:posOffset>0</wp:posOffset></wp:positionH>
+    <wp:positionV relativeFrom="paragraph"><wp:posOffset>0</wp:posOffset></wp:positionV>
+    ${pictureOf(`r:embed="${id}"`, side * 12_700).replace('/>', '/><wp:wrapNone/>')}</wp:anchor></w:drawing></w:r></w:p>`;
 
 /** As wide as a cell of the same number. */
 export const textBox = (width: number, content: string) => {
@@ -45,6 +55,11 @@ export const textBox = (width: number, content: string) => {
     <wps:bodyPr/></wps:wsp></a:graphicData></a:graphic></wp:inline></w:drawing></w:r></w:p>`;
 };
 
+/** One of a Word file's texts, such as a header ("hdr") or the styles. */
+export const wordPart = (kind: string, content: string) =>
+  `<w:${kind} xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"
+    xmlns:m="${OFFICE}/math" xmlns:r="${OFFICE}/relationships" xmlns:v="urn:schemas-microsoft-com:vml">${content}</w:${kind}>`;
+
 /** `others` are further files by their path under word/, such as media/photo.png. */
 export const wordFile = (body: string, links: Links = {}, others: Files = {}) =>
   zipOf({
@@ -56,7 +71,5 @@ export const wordFile = (body: string, links: Links = {}, others: Files = {}) =>
     '_rels/.rels': linksXml({ main: ['officeDocument', 'word/document.xml'] }),
     'word/_rels/document.xml.rels': linksXml(links),
     ...Object.fromEntries(Object.entries(others).map(([path, content]) => [`word/${path}`, content])),
-    'word/document.xml': `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"
-      xmlns:m="${OFFICE}/math" xmlns:r="${OFFICE}/relationships" xmlns:v="urn:schemas-microsoft-com:vml">
-      <w:body>${body}</w:body></w:document>`,
+    'word/document.xml': wordPart('document', `<w:body>${body}</w:body>`),
   });

@@ -6,7 +6,7 @@ import { MAX_FILE_BYTES } from '#contracts/fields';
 import type { TextKindName } from '#contracts/office';
 import { inThread } from '../thread.ts';
 import { type Command, LIMIT_MS, withSandbox } from './sandbox.ts';
-import formulasScript from './word-formulas-thread.ts?thread';
+import wordScript from './word/thread.ts?thread';
 
 /**
  * At the highest level macros run from trusted places only, and a fresh profile has none. Nor does a document from
@@ -36,10 +36,10 @@ const fonts = `<?xml version="1.0"?>
 `;
 
 /** Whether a damaged package, or one that unpacks to too much, can still be read is for LibreOffice to say. */
-const withProtectedFormulas = (bytes: Uint8Array, signal: AbortSignal): Promise<Uint8Array> =>
-  inThread<Uint8Array>(formulasScript, bytes, {
+const prepareWordFile = (bytes: Uint8Array, signal: AbortSignal): Promise<Uint8Array> =>
+  inThread<Uint8Array>(wordScript, bytes, {
     limitMs: LIMIT_MS,
-    tooSlow: new Error('The formulas took too long.'),
+    tooSlow: new Error('Preparing the file took too long.'),
     signal,
   }).catch(() => bytes);
 
@@ -79,9 +79,9 @@ interface Job {
 /** How each kind's program is called, and what it must be spared. */
 const programs: Record<
   TextKindName,
-  { prepare?: typeof withProtectedFormulas; command(job: Job): Promise<Command> }
+  { prepare?: typeof prepareWordFile; command(job: Job): Promise<Command> }
 > = {
-  word: { prepare: withProtectedFormulas, command: prepareLibreOffice },
+  word: { prepare: prepareWordFile, command: prepareLibreOffice },
   hangul: { command: async ({ program, source, pdf }) => [program, 'export-pdf', source, '-o', pdf] },
 };
 

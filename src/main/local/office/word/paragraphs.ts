@@ -1,0 +1,30 @@
+import { atRuns, withLook, wordsOf } from './runs.ts';
+
+const ADDRESS = /^(?:https?:\/\/|www\.)\S{15,}$/;
+
+/**
+ * Where an address is too long for its cell, Word fills each line with it. LibreOffice 7.4 begins a new one at each slash,
+ * but not in Japanese.
+ */
+export const fillLinesWithAddresses = (xml: string): string =>
+  xml
+    .split(/(?=<w:p[ >])/)
+    .map((paragraph) => {
+      if (!ADDRESS.test(wordsOf(paragraph))) return paragraph;
+      const [settings = '', ...runs] = paragraph.split(atRuns);
+      return settings + runs.map((run) => withLook(run, '<w:lang w:val="ja-JP"/>')).join('');
+    })
+    .join('');
+
+const END_OF_SETTINGS = '</w:pPr>';
+
+/** LibreOffice 7.4 forgets how far a list stands in, where the first line of an item stands in further. */
+export function keepListIndents(xml: string): string {
+  const pieces = xml.split(END_OF_SETTINGS).map((piece) => {
+    const start = piece.lastIndexOf('<w:pPr>');
+    const settings = piece.slice(Math.max(0, start));
+    if (start < 0 || !settings.includes('<w:numPr>')) return piece;
+    return piece.slice(0, start) + settings.replace(/ w:firstLine="(\d+)"/, ' w:hanging="-$1"');
+  });
+  return pieces.join(END_OF_SETTINGS);
+}
