@@ -17,7 +17,7 @@ export function withPlainSigns(text: string): string {
   if (!otherSigns.test(text)) return text;
   return text
     .normalize('NFC')
-    .replace(/[\u200b-\u200d\u2060\ufeff]/g, '')
+    .replace(/[\u00ad\u200b-\u200f\u202a-\u202e\u2060\u2066-\u2069\ufeff]/g, '')
     .replace(/[‘’′]/g, "'")
     .replace(/[“”]/g, '"')
     .replace(/[‐-―−]/g, '-')
@@ -26,3 +26,9 @@ export function withPlainSigns(text: string): string {
 
 /** For comparing names and quotes, whatever their case, spacing and width of letters. */
 export const normalized = (text: string) => singleSpaced(text.normalize('NFKC').toLowerCase());
+
+/**
+ * For comparing a quote with its page, where a line's end may have divided a word: "undecid-ability". "well-known" loses
+ * its hyphen too, on both sides.
+ */
+export const withWholeWords = (text: string) => text.replace(/(?<=\p{L}{2})[-‐]\s*(?=\p{L}{2})/gu, '');

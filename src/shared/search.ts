@@ -1,13 +1,13 @@
 // Finds what a student types in what they see, however a page has it set.
 
-/** Letters in another form than a keyboard types them: 𝑥, ℎ, x², ﬁ, Ａ, é in two parts, and Korean syllables taken apart. */
+/** Signs in another form than a keyboard types them: 𝑥, ℎ, x², ﬁ, Ａ, ‐, é in two parts, and Korean syllables taken apart. */
 const otherForm =
-  /[\u1100-\u1112][\u1161-\u1175][\u11a8-\u11c2]?|[A-Za-z][\u0300-\u036f]+|[\u00b2\u00b3\u00b9\u03d0-\u03f5\u2070-\u209c\u2100-\u214f\ufb00-\ufb06\uff01-\uff5e]|\ud835[\udc00-\udfff]/g;
+  /[\u1100-\u1112][\u1161-\u1175][\u11a8-\u11c2]?|[A-Za-z][\u0300-\u036f]+|[\u00b2\u00b3\u00b9\u03d0-\u03f5\u2010\u2011\u2070-\u209c\u2100-\u214f\ufb00-\ufb06\uff01-\uff5e]|\ud835[\udc00-\udfff]/g;
 /** Tells it much sooner of a text that has none. */
 const mayHoldOtherForm =
-  /[\u0300-\u036f\u00b2\u00b3\u00b9\u03d0-\u03f5\u1100-\u11c2\u2070-\u209c\u2100-\u214f\ud835\ufb00-\ufb06\uff01-\uff5e]/;
+  /[\u0300-\u036f\u00b2\u00b3\u00b9\u03d0-\u03f5\u1100-\u11c2\u2010\u2011\u2070-\u209c\u2100-\u214f\ud835\ufb00-\ufb06\uff01-\uff5e]/;
 
-const plainForm = (letters: string) => letters.normalize('NFKC').replace('−', '-');
+const plainForm = (letters: string) => letters.normalize('NFKC').replace(/[−‐]/, '-');
 
 /** The text in the letters of a keyboard. */
 export const foldLetters = (text: string) =>
@@ -39,13 +39,34 @@ export function foldWithPlaces(text: string) {
 const hangul = /[가-힣]/;
 const escaped = (letters: string) => letters.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
 
+const letters = 'a-z\\u00c0-\\u024f';
+const longWord = new RegExp(`^[${letters}]{5,}$`, 'i');
+const innerHyphen = new RegExp(`(?<=[${letters}]{2})-(?=[${letters}]{2})`, 'gi');
+
 /**
- * The pattern of a word, for a folded text. A Korean word may go on in the next line, and be written in two: "해시
- * 테이블". Then it has to begin where a word does, or "로그" would be found in "으로 그".
+ * A word that a line's end may have divided: "undecid-ability". No text tells such a hyphen from that of "list-style".
+ * So the word has to begin where one does, and two letters stand on either side: "online" isn't found in
+ * "decoration-line", nor "lists" in "list-style".
  */
+function dividedPattern(word: string): string {
+  const inner = Array.from(word.slice(2, -2), (one) => `(?:-\\s*)?${one}`);
+  return `${word.slice(0, 2)}(?<![${letters}]..)${inner.join('')}(?:-\\s*)?${word.slice(-2)}`;
+}
+
+/** The pattern of a word, for a folded text. */
 export function wordPattern(word: string): string {
-  const [first = '', ...rest] = Array.from(foldLetters(word));
-  if (!rest.length || !hangul.test(word)) return escaped(first + rest.join(''));
+  const folded = foldLetters(word);
+  if (folded.length > 1 && hangul.test(word)) return koreanPattern(folded);
+  const whole = folded.replace(innerHyphen, '');
+  return longWord.test(whole) ? `(?:${escaped(folded)}|${dividedPattern(whole)})` : escaped(folded);
+}
+
+/**
+ * A Korean word may go on in the next line, and be written in two: "해시 테이블". Then it has to begin where a word does,
+ * or "로그" would be found in "으로 그".
+ */
+function koreanPattern(word: string): string {
+  const [first = '', ...rest] = Array.from(word);
   const joinedBy = (gap: string) =>
     rest
       .map((letter, index) => {

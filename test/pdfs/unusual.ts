@@ -183,6 +183,26 @@ export async function namelessFormulaPdf() {
   return savePdf(document);
 }
 
+/**
+ * As Google Docs writes justified lines: no spaces, and marks of the text's direction around each word, as blanks that
+ * take no room. The second line ends within a word.
+ */
+export async function markedWordsPdf() {
+  const document = await PDFDocument.create();
+  const font = document.context.obj({ Type: 'Font', Subtype: 'Type1', BaseFont: 'Courier' });
+  const mark = (code: string) => `/Span<</ActualText<feff${code}>>>BDC ( )Tj EMC`;
+  const lines = ['operations and changes', 'prove their undecid-', 'ability in C++'];
+  const words = lines.flatMap((line, row) =>
+    Array.from(line.matchAll(/\S+/g), ({ 0: word, index }) => {
+      const place = `1 0 0 1 ${20 + 6 * index} ${70 - 14 * row} Tm`;
+      return `${place} ${mark('202a')} 0 0 Td (${word})Tj ${mark('202c')}`;
+    }),
+  );
+  const page = document.addPage([200, 100]);
+  draw(page, `BT /Marked 10 Tf ${words.join(' ')} ET`, 'Font', 'Marked', document.context.register(font));
+  return savePdf(document);
+}
+
 /** Four characters in a font that is only named. */
 export async function namedFontPdf(name: string, ordering: string, encoding: string) {
   const document = await PDFDocument.create();

@@ -74,6 +74,13 @@ test('letters that a font doesn’t name are told apart from those that it does'
   expect(await loadPlainText(doc, 1)).toMatch(/^The slope is\s+\ufffd\ufffd$/);
 });
 
+test('words between marks that nobody sees read as they stand, in the text that is searched and copied', async () => {
+  const doc = await open(pdfs.markedWordsPdf());
+  const text = 'operations and changes\r\nprove their undecid-\r\nability in C++';
+  expect(await loadPlainText(doc, 1)).toBe(text);
+  expect((await loadPageText(doc, 1)).text).toBe(text);
+});
+
 test.each([
   ['KozMinPro-Regular', 'Japan1', 'UniJIS-UTF16-H'],
   ['STSong-Light', 'GB1', 'UniGB-UTF16-H'],

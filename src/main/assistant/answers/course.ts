@@ -6,7 +6,7 @@ import type { DreloCourse } from '#contracts/drelo';
 import { Failure } from '#contracts/failures';
 import { courseAnswerInstruction } from '#core/prompts/assistant/material-answers';
 import { text } from '#messages/text';
-import { singleSpaced } from '#shared/plain-words';
+import { singleSpaced, withPlainSigns, withWholeWords } from '#shared/plain-words';
 import { SEOUL_TIME_ZONE, seoulIso } from '#shared/seoul';
 import { quoted } from '../../drelo/index.ts';
 import type { MessagePart } from '../../model/index.ts';
@@ -227,6 +227,8 @@ function bindEvidence(reply: Reply, evidence: Evidence, batchSize: number): Map<
   return bound;
 }
 
+const comparable = (text: string) => withWholeWords(singleSpaced(withPlainSigns(text)));
+
 /** Empty when no passage holds the quote. */
 function handleOfQuote(
   { sourceId, excerpt = '', page }: Reply['citations'][number],
@@ -235,7 +237,7 @@ function handleOfQuote(
   const holdsQuote = (hit: RetrievalHit) =>
     hit.source.id === sourceId &&
     (!page || hit.page === page) &&
-    singleSpaced(hit.excerpt).includes(singleSpaced(excerpt)) &&
+    comparable(hit.excerpt).includes(comparable(excerpt)) &&
     quoted(hit.source, excerpt);
   return [...evidence].find(([, hit]) => holdsQuote(hit))?.[0] ?? '';
 }

@@ -13,9 +13,12 @@ async function openCourse() {
   const student = await openScriptedModel();
   const { parts, semester } = student;
   const course_id = student.addCourse('Signals', true);
-  const lecture = student.addLecture(['Cover', 'Convolution slides one signal', 'Filters', 'Sampling', ''], {
-    course_id,
-  });
+  const lecture = student.addLecture(
+    ['Cover', 'Convolution slides one signal', 'Filters of low-pass band-width', 'Sampling', ''],
+    {
+      course_id,
+    },
+  );
   const notice = student.addRecord(course_id, 'announcement', {
     text: 'Sign up at https://forms.example/?name=',
   });
@@ -58,6 +61,13 @@ describe('an answer from passages', () => {
         attached: [region.dataUrl],
       },
     ]);
+  });
+
+  test('confirms a quote in which the model has joined what a line’s end divides', async () => {
+    const { fromPassages, willReply, sources } = await openCourse();
+    const excerpt = 'low-pass bandwidth';
+    willReply({ text: 'A', citations: [{ sourceId: sources[0]?.id, excerpt }] });
+    expect((await fromPassages()).citations).toMatchObject([{ page: 3, excerpt }]);
   });
 
   test.each([

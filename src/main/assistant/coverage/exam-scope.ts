@@ -8,7 +8,7 @@ import { plainTitle } from '#shared/answer-literals';
 import { answerUrls } from '#shared/answer-urls';
 import { urlsStandIn } from '#shared/known-links';
 import { mentionedPages, type PageRange } from '#shared/page-ranges';
-import { normalized, withPlainSigns } from '#shared/plain-words';
+import { normalized, withPlainSigns, withWholeWords } from '#shared/plain-words';
 import { assistantLimitation } from '../plan/index.ts';
 import { execute, report } from '../progress.ts';
 import { officialRecords, recordUrl, retrieve } from '../sources/index.ts';
@@ -113,7 +113,7 @@ async function resolveExamTopics(
   return backed.length && backed.length === distinct.length ? backed : 'missing';
 }
 
-const comparable = (text: string) => withPlainSigns(normalized(text));
+const comparable = (text: string) => withWholeWords(withPlainSigns(normalized(text)));
 
 /** "Parts III to V, pages 16–41" are several topics, whose pages are known only together. */
 function topicsByStatement(topics: ExamTopic[]) {

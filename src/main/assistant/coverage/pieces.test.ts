@@ -75,6 +75,9 @@ describe('a phrase', () => {
     ['A*', 'a * b', false],
     ['t+1', 'at t + 1', true],
     ['A* search', 'the A∗ search', true],
+    ['undecidability', 'prove undecid-ability of it', true],
+    ['decidability', 'prove undecid-ability of it', false],
+    ['known', 'a well-known rule', true],
   ])('%j in %j: %s', (phrase, text, isFound) => {
     const places = [...literalPlaces(file('One', ['', text, 'x', text]), phrase)];
     expect(places.map(({ page }) => page)).toEqual(isFound ? [2, 4] : []);

@@ -105,7 +105,10 @@ export function termFinder(terms: string[]): (text: string, isFolded?: boolean) 
   const anyTerm = new RegExp(longestFirst.map(patternOf).join('|'), 'gi');
   const termsOfMatch = (match: string) => {
     const written = match.toLowerCase().replace(/\s+/g, '');
-    return terms.filter((term) => term === written || (term.length > 1 && written.startsWith(term)));
+    const whole = written.replaceAll('-', '');
+    return terms.filter(
+      (term) => term === written || (term.length > 1 && (written.startsWith(term) || whole.startsWith(term))),
+    );
   };
   const known = new Map<string, string[]>();
   return (text, isFolded) => {

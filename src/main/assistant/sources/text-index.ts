@@ -17,7 +17,8 @@ import { type OfficeTextParts, OfficeTexts } from './office-texts.ts';
 import { slideText } from './slides.ts';
 import { extractedPageTexts } from './source.ts';
 
-const VERSION = 4;
+/** Raise it when PDFs are read otherwise than before: then all are read again. */
+const VERSION = 5;
 const PARALLEL_PARSES = 2;
 /** A file that failed after so long isn't tried again at once: each question would wait for it. */
 const LONG_MS = 10_000;

@@ -1,6 +1,6 @@
 // What a quote proves: that it stands in its source, and which days it names.
 import type { DreloSource } from '#contracts/drelo';
-import { singleSpaced, withPlainSigns } from '#shared/plain-words';
+import { singleSpaced, withPlainSigns, withWholeWords } from '#shared/plain-words';
 import { matchesOf } from './matches.ts';
 
 const SHORTEST_QUOTE = 6;
@@ -67,6 +67,7 @@ const struckOut = /~~(?=[^\s~])[^~]*(?:~[^~]+)*~~/g;
 
 /** Many candidates quote one long syllabus. The store never changes a source in place. */
 const normalTexts = new WeakMap<object, string>();
+const wholeTexts = new WeakMap<object, string>();
 /** Quotes mostly come in the order of their source, so the search goes on from the last one. */
 const lastPlaces = new WeakMap<object, number>();
 
@@ -80,6 +81,13 @@ function normalText(source: Text): string {
   return text;
 }
 
+/** Without the hyphens at which lines have divided its words. */
+function wholeText(source: Text): string {
+  const text = wholeTexts.get(source) ?? withWholeWords(normalText(source));
+  wholeTexts.set(source, text);
+  return text;
+}
+
 export function quoted(source: Text, quote: string): boolean {
   if (quote.trim().length < SHORTEST_QUOTE) return false;
   const ahead = source.text.indexOf(quote, lastPlaces.get(source));
@@ -88,7 +96,8 @@ export function quoted(source: Text, quote: string): boolean {
     lastPlaces.set(source, place);
     return true;
   }
-  return normalText(source).includes(singleSpaced(withPlainSigns(quote)));
+  const words = singleSpaced(withPlainSigns(quote));
+  return normalText(source).includes(words) || wholeText(source).includes(withWholeWords(words));
 }
 
 const standingTexts = new WeakMap<object, string | undefined>();

@@ -14,7 +14,16 @@ import { type Pdfium, Refusal } from './pdfium.ts';
 const MAX_CHARACTERS = 1_000_000;
 /** What the engine puts in place of a hyphen at the end of a line. */
 const LINE_END_HYPHEN = 2;
+const SOFT_HYPHEN = '\u00ad';
+/** The least gap between two words, as a share of the line's height. */
+const WORD_GAP = 0.1;
 const NEIGHBOUR_REACH = 16;
+
+/**
+ * Signs that steer the direction of text, or tell where a word may be divided. Google Docs sets some at both ends of
+ * each word, as blanks of no width, and the engine then sees no gap between the words.
+ */
+const unseen = /[\u00ad\u061c\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/;
 
 /** A character that the document itself placed, in user space. A negative angle is none. */
 interface Placement extends Point {
@@ -49,7 +58,19 @@ function tightBox(pdfium: Pdfium, textPage: number, index: number): PdfBox | nul
   return [pdfium.scratchDouble(0), pdfium.scratchDouble(1), pdfium.scratchDouble(2), pdfium.scratchDouble(3)];
 }
 
-/** Visits the page's characters, without those that lie beyond its edges. */
+/** Whether two characters stand as far apart as words do, whichever way the text runs. */
+function standApart(pdfium: Pdfium, textPage: number, indices: [number, number]): boolean {
+  const boxes = indices.map((index) => {
+    const hasBox = pdfium.api.FPDFText_GetLooseCharBox(textPage, index, pdfium.scratch);
+    return hasBox ? pdfium.scratchRect() : undefined;
+  });
+  const [one, other] = boxes;
+  if (!one || !other) return false;
+  const gaps = [other[0] - one[1], one[0] - other[1], other[2] - one[3], one[2] - other[3]];
+  return Math.max(...gaps) > WORD_GAP * Math.max(one[1] - one[0], one[3] - one[2]);
+}
+
+/** Visits the page's characters, without those that lie beyond its edges, and those that nobody sees. */
 function eachCharacter(document: LoadedFile, page: number, visit: (character: VisibleCharacter) => void) {
   const { api } = document.pdfium;
   const viewport = document.viewport(page);
@@ -60,6 +81,8 @@ function eachCharacter(document: LoadedFile, page: number, visit: (character: Vi
       const count = api.FPDFText_CountChars(textPage);
       if (count < 0 || count > MAX_CHARACTERS) throw new Refusal('textSize');
       const unit = (index: number) => characterAt(document.pdfium, textPage, index);
+      let lastLetter = -1;
+      let lastUnseen = -1;
       for (let index = 0; index < count; ) {
         let text = unit(index);
         // The engine may report the two halves of an emoji as two characters.
@@ -67,7 +90,17 @@ function eachCharacter(document: LoadedFile, page: number, visit: (character: Vi
         if (halved) text += unit(index + 1);
         const tight = tightBox(document.pdfium, textPage, index);
         const box = tight && charBoxToViewport(tight, viewport);
-        if (box || !tight || !hasArea(tight)) visit({ textPage, index, text, box });
+        const isSeen = tight !== null && hasArea(tight);
+        if (unseen.test(text) && !isSeen) {
+          lastUnseen = index;
+        } else if (box || !isSeen) {
+          const isLetter = text.trim() !== '';
+          const hidGap = isLetter && lastLetter >= 0 && lastUnseen > lastLetter;
+          if (hidGap && standApart(document.pdfium, textPage, [lastLetter, index]))
+            visit({ textPage, index: lastUnseen, text: ' ', box: null });
+          visit({ textPage, index, text: text === SOFT_HYPHEN ? '-' : text, box });
+          lastLetter = isLetter ? index : -1;
+        }
         index += halved ? 2 : 1;
       }
     } finally {
