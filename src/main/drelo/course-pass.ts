@@ -30,9 +30,9 @@ export interface KnownAhead {
   /** As the list of courses has it. */
   record: RemoteRecord;
   announcements: RemoteItem[] | undefined;
-  /** Whether the student has asked for the pass. It then reads everything. */
+  /** Whether the student has asked for the pass. */
   isAsked: boolean;
-  /** Otherwise, what it asks for again of all that no list dates. */
+  /** What it asks for again, of all that no list dates. If news is expected, it asks for everything. */
   due: Set<string> | undefined;
 }
 
@@ -103,8 +103,7 @@ export class CoursePass {
       hasHiddenHome &&
       (await attempts.runIfOpen({ area: 'page' }, () => coursePages.readHome(isAsked, inModules)));
     const read = [...(pages ?? []), ...(home ? [home] : [])];
-    const readsAll = isAsked || hasNews(store.database, course.id);
-    const rechecks = new Rechecks(memory, client, readsAll ? undefined : due);
+    const rechecks = new Rechecks(memory, client, hasNews(store.database, course.id) ? undefined : due);
     const unread = inModules.filter((page) => !isAmong(read, page));
     const hasAllPages = await coursePages.readUnlisted(unread, rechecks);
     const deadPages = pages === null ? await coursePages.readLinked([...read, ...inModules], rechecks) : [];

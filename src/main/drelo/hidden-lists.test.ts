@@ -1,5 +1,6 @@
 import { assert, expect, onTestFinished, test, vi } from 'vitest';
 import { openSync } from '../../../test/open-sync.ts';
+import { brokenOff } from '../../../test/stand-ins/index.ts';
 
 const MINUTE = 60_000;
 const WEEKS = 12;
@@ -55,6 +56,16 @@ test.each([{ keepsFileIds: false }, { keepsFileIds: true }])(
     expect(student.outside.lms.views).toEqual([]);
   },
 );
+
+test('when the connection breaks after a press, the next pass brings the lecture', async () => {
+  await using student = await openHidden();
+  student.replaceLecture();
+  student.outside.answerNext('/courses?', brokenOff);
+  await student.pass();
+  expect(student.hasNewLecture()).toBe(false);
+  await student.laterPass();
+  expect(student.hasNewLecture()).toBe(true);
+});
 
 test('after a notice, its course is read whole once, also when the first pass breaks off', async () => {
   await using student = await openHidden();

@@ -1,8 +1,9 @@
-// A notice often tells that a lecture is up, or was replaced: the next pass over its course then reads all of it.
+// Who asks for a sync has often just heard that a lecture is up, or was replaced, and a notice often tells it. The next
+// pass over such a course reads all of it, also when the program ends or the connection breaks before.
 import type { LocalDatabase } from '../local/database/index.ts';
 
-/** How many passes may try, when some of it can't be read. */
-const TRIES = 3;
+/** How many passes try, when some of it can't be read. */
+const TRIES = 2;
 
 const keyOf = (courseId: string) => `drelo-news:${courseId}`;
 

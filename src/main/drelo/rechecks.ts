@@ -2,8 +2,9 @@
 import type { DreloClient } from './client.ts';
 import type { PassMemory } from './pass-records.ts';
 
-/** For each course, in a pass that nobody asked for and that finds nothing new. */
-const MAX_REQUESTS = 12;
+/** What a pass makes when nobody asked for it and nothing is new: for up to five courses, and for each further one. */
+const MAX_REQUESTS = 60;
+const MAX_FOR_ANOTHER = 12;
 /** What every pass reads of a course, until one has counted it. */
 const USUAL_REQUESTS = 8;
 
@@ -14,7 +15,7 @@ const MISSING = 'missing ';
  * the requests of the pass go. It has made `made` of them already.
  */
 export function longestWaiting(memories: Map<string, PassMemory>, made: number): Map<string, Set<string>> {
-  let left = MAX_REQUESTS * memories.size - made;
+  let left = MAX_REQUESTS + MAX_FOR_ANOTHER * Math.max(0, memories.size - 5) - made;
   for (const { requests = USUAL_REQUESTS } of memories.values()) left -= requests;
   // Very long lists leave none. A few more are no burden then.
   const count = left > 0 ? left : memories.size;

@@ -29,6 +29,7 @@ import {
   type DownloadRequest,
   type MaterialParts,
 } from './materials/index.ts';
+import { expectNews } from './news.ts';
 import { readPassMemory } from './pass-records.ts';
 import { longestWaiting } from './rechecks.ts';
 import { semestersOf } from './semesters.ts';
@@ -58,7 +59,7 @@ interface Work {
 }
 
 interface Pass extends Work {
-  /** By the student. It then reads everything. */
+  /** By the student. */
   isAsked: boolean;
 }
 
@@ -194,11 +195,9 @@ export class DreloSync {
     );
   }
 
-  /** Call this when another ChatGPT account is active: what the last one has left unread is read for that one. */
+  /** Call this after a change of ChatGPT accounts: what the last one has left unread is read for the new one. */
   accountChanged(): void {
-    const isUnfinished = this.#dates.isReading || this.#dates.hasFailed;
-    void this.#dates.end();
-    if (isUnfinished) this.#startPass(false);
+    if (this.#dates.leaveAccount() || this.#dates.hasFailed) this.#startPass(false);
   }
 
   setEventCompleted(eventId: string, completed: boolean): DreloSnapshot {
@@ -215,6 +214,8 @@ export class DreloSync {
   }
 
   #startPass(isAsked: boolean): void {
+    if (this.#lifetime.signal.aborted) return;
+    if (isAsked) for (const { id } of this.#selectedCourses()) expectNews(this.#database, id);
     if (!this.#isFree) return;
     this.#check?.cancellation.abort();
     this.#lastAttempt = Date.now();

@@ -34,6 +34,8 @@ export class CourseDates {
   /** By course: the dates of which the student knows. What has changed is told once the model has read it. */
   readonly #told = new Map<string, DreloEvent[]>();
   #cancellation = new AbortController();
+  /** The ChatGPT account for which the model is reading. */
+  #accountId: string | null = null;
 
   constructor(parts: Parts) {
     this.#parts = parts;
@@ -55,7 +57,10 @@ export class CourseDates {
   read(): void {
     const { signal } = this.#cancellation;
     for (const id of this.#unread) {
-      void this.#queue.run(() => this.#read(id, signal)).finally(this.#parts.changed);
+      this.#queue
+        .run(() => this.#read(id, signal))
+        .catch((error) => console.error('Could not update the dates of a course:', error))
+        .finally(this.#parts.changed);
     }
   }
 
@@ -70,12 +75,20 @@ export class CourseDates {
     await this.#queue.idle();
   }
 
+  /** Gives up what is read for a ChatGPT account that is no longer active. Returns whether there was any. */
+  leaveAccount(): boolean {
+    const isLeft = this.isReading && this.#accountId !== this.#parts.consentingAccount();
+    if (isLeft) void this.end();
+    return isLeft;
+  }
+
   async #read(courseId: string, signal: AbortSignal): Promise<void> {
     // Two passes may have queued it.
     if (!this.#unread.delete(courseId)) return;
     const course = this.#parts.store.courses().find(({ id }) => id === courseId);
-    const accountId = this.#parts.consentingAccount();
     if (!course) return;
+    const accountId = this.#parts.consentingAccount();
+    this.#accountId = accountId;
     try {
       const isWanted = course.selected && !signal.aborted;
       if (isWanted && accountId) await readCourseEvents(this.#parts, course, accountId, signal);
