@@ -13,6 +13,8 @@ interface AppData extends RecordPayloads {
   retrievalFocus?: string;
   /** Tells the model that no further search will follow. */
   retrievalComplete?: boolean;
+  /** Tells the model that it may still ask to see pages. */
+  canShowPages?: boolean;
   materialSelection?: unknown;
   verificationFeedback?: string;
 }
@@ -51,6 +53,7 @@ export const pdfPart = ({ bytes }: OriginalPageBundle): MessagePart => ({
 /** Leaves out what a model wrote earlier in the turn: an address in those texts may be made up. */
 export const savedData = ({
   retrievalFocus,
+  canShowPages,
   verificationFeedback,
   materialSelection,
   ...saved

@@ -54,13 +54,15 @@ export async function draftFromMaterials(
   const pictures = documentId
     ? []
     : await drawPictures(turn, round, {
-        wanted: wantedPages(evidence, files),
+        wanted: wantedPages(evidence.gap, files),
         hits: bundles.length ? [] : found,
         files,
       });
   const hits = [...found, ...seenPassages(files, found, pictures, bundles)];
   const pageImages = [...(annotations?.images ?? []), ...pictures];
 
+  // Of hundreds of files, the model could ask only for pages of these: the likeliest, and those that no search can find.
+  const listed = files.filter(({ id, text }) => !text || hits.some(({ source }) => source.id === id));
   noteToolTime(turn, round);
   turn.timing.modelCalls++;
   const asked = { question, locale, signal, history, attachment };
@@ -77,7 +79,7 @@ export async function draftFromMaterials(
         ...asked,
         course: localStudyContext,
         sources,
-        pictures: new Map(files.map((file) => [file.id, picturePages(file)])),
+        pictures: new Map(listed.map((file) => [file.id, picturePages(file)])),
         appData: { ...appData, retrievalFocus: query, retrievalComplete: round.number > 0 },
         originalPages: bundles,
         coverage: { evidence: hits, pageImages, needs: [] },

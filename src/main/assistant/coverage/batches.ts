@@ -9,6 +9,7 @@ import {
   documentIdOf,
   isPicture,
   type OriginalPageBundle,
+  printedText,
   type RetrievalHit,
   retrieve,
 } from '../sources/index.ts';
@@ -21,7 +22,6 @@ const FOCUSED_BATCH = { passages: 14, characters: Infinity, pictures: 12 };
 const TOPICS_PER_BATCH = 4;
 const STATEMENT_LENGTH = 4000;
 
-const TYPED_NOTES = 'Student typed notes, page ';
 const CUT_OFF = '[Text indexing stopped at size limit.]';
 
 /** A visual passage stands for a page that is read from its picture too, or only from there. */
@@ -46,18 +46,14 @@ export function batchOf(evidence: Passage[]): CoverageBatch {
   return { evidence, needs: sources.map(({ title }) => title), requiredIds: sources.map(({ id }) => id) };
 }
 
-/** What the lecture itself has on a page, without the notes that the student typed there. */
-function printedOn({ pageTexts = [] }: AssistantSource, page?: number): string {
-  const text = pageTexts.find((one) => one.page === page)?.text ?? '';
-  return text.startsWith(TYPED_NOTES) ? '' : (text.split(`\n${TYPED_NOTES}`)[0] ?? '').trim();
-}
+/** What the lecture itself has on a page. */
+const printedOn = ({ pageTexts = [] }: AssistantSource, page?: number) =>
+  printedText(pageTexts.find((one) => one.page === page)?.text);
 
 const hasPages = (source: AssistantSource) => documentIdOf(source) !== undefined && Boolean(source.pageCount);
 
-const mustBeSeen = (source: AssistantSource, page?: number) => {
-  const text = printedOn(source, page);
-  return isPicture(text) || text.includes(CUT_OFF);
-};
+const mustBeSeen = (source: AssistantSource, page?: number) =>
+  isPicture(source, page) || printedOn(source, page).includes(CUT_OFF);
 
 /** A search finds nothing in it, so it can only be read whole. */
 export const isScan = (source: AssistantSource) =>

@@ -110,6 +110,30 @@ describe('named files', () => {
     expect(answer.citations).toHaveLength(10);
   });
 
+  test.each([
+    ['in a question about a passage', undefined],
+    ['in one about the whole file', true],
+  ])('show the model the page that it asks for, %s', async (_, allContents) => {
+    const { ask } = signals();
+    planFor({ kind: 'named', titles: ['Convolution'], allContents });
+    const { id } = student.lecture('Convolution');
+    const asksFor = {
+      text: '',
+      needsMoreEvidence: true,
+      wantedPages: [{ sourceId: `document:${id}`, pages: [11, 99] }],
+    };
+    reply('passages', asksFor, ({ input }) => {
+      const seen = input.evidence.findLast(({ page }: { page: number }) => page === 11);
+      return { text: `Two peaks [[evidence:${seen.evidenceId}]]` };
+    });
+    const answer = await ask('How many peaks has the last plot?');
+    expect([answer.text, pagesOf(answer)]).toEqual(['Two peaks [1]', [11]]);
+    const [first, second] = callsOf('passages').map(({ attached }) =>
+      attached.some((label) => label.startsWith('Original physical PDF page 11 ')),
+    );
+    expect([first, second, callsOf('review')[0]?.input.pageImages.at(-1).page]).toEqual([false, true, 11]);
+  });
+
   test('an answer that leaves one of them out isn’t shown', async () => {
     const { ask } = quantum();
     planFor({ kind: 'named', titles: ['Week 4', 'Week 6', 'Week 99'], allContents: true });

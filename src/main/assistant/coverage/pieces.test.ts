@@ -150,7 +150,8 @@ describe('batches', () => {
   });
 
   test('each require the files that run over them', () => {
-    const files = ['A', 'B', 'C', 'D'].map((title) => file(title, pages(8, 'spin '.repeat(30))));
+    const slides = Array.from('abcdefgh', (letter) => `spin ${letter.repeat(120)}`);
+    const files = ['A', 'B', 'C', 'D'].map((title) => file(title, slides));
     expect(materialCoverageBatches(files, 'spin', false).map(({ needs }) => needs.join(''))).toEqual([
       'ABC',
       'CD',

@@ -7,11 +7,12 @@ import { normalized } from '#shared/plain-words';
 import { evidenceContext } from '../answers/context.ts';
 import { answerCourse } from '../answers/course.ts';
 import type { MaterialAnswer } from '../answers/material-answer.ts';
+import { drawPictures, seenPassages, wantedPages } from '../answers/pictures.ts';
 import { type MaterialSelection, type ReviewContext, verifyDraft } from '../answers/review.ts';
 import { CitationValidationError } from '../citations/index.ts';
 import { execute, msSince } from '../progress.ts';
 import { drawPages } from '../saved-files.ts';
-import { type AssistantSource, type OriginalPageImage, passageOf } from '../sources/index.ts';
+import { type AssistantSource, type OriginalPageImage, passageOf, picturePages } from '../sources/index.ts';
 import type { Evidence, Round, Turn } from '../state.ts';
 import { batchOf, type CoverageBatch, sourcesOf } from './batches.ts';
 import type { Material } from './material.ts';
@@ -49,18 +50,23 @@ export async function answerBatches(turn: Turn, evidence: Evidence, round: Round
     pageImages.push(...markedPages(evidence, batch));
     gaps.push(...pageGaps);
     if (!batch.evidence.length) continue;
-    const context: ReviewContext = {
+    const originalPdfs = material.bundles.filter(({ sourceId }) => batch.requiredIds.includes(sourceId));
+    // An exam's topics are told from many files, and all of a file from its text.
+    const isFocused = batch.requiredIds.length > 0 && !material.isWhole && !originalPdfs.length;
+    const hits = batch.evidence.toSorted((one, other) => other.score - one.score);
+    if (isFocused) await showPages(turn, round, { batch, pageImages }, { hits });
+    const context = {
       ...shared,
       question: questionFor(turn.question, index, reading),
       needs: batch.needs,
       requiredCoverage: { items: batch.needs, missing: batch.missing ?? [] },
       materialSelection: selection,
-      originalPdfs: material.bundles.filter(({ sourceId }) => batch.requiredIds.includes(sourceId)),
+      originalPdfs,
       pageImages,
       roundsRemaining: material.canExpand ? 1 : 0,
     };
     const marks = evidence.tools.read_annotations;
-    const answer = await answerCoverageBatch(turn, batch, context, marks).catch((error) => {
+    const answer = await answerCoverageBatch(turn, round, { batch, context, marks }).catch((error) => {
       turn.signal.throwIfAborted();
       if (!(error instanceof CitationValidationError || error instanceof StructuredOutputError))
         failures.push(error);
@@ -115,11 +121,47 @@ async function withPictures(turn: Turn, round: Round, batch: CoverageBatch) {
   return { batch: rest, pageImages, pageGaps };
 }
 
-/** One correction is allowed. An answer counts only if it is accepted and cites every file of its batch. */
-async function answerCoverageBatch(turn: Turn, batch: CoverageBatch, context: ReviewContext, marks?: object) {
-  let result = await draftAndReview(turn, batch, context, { marks });
-  if (result !== EXPAND && result.review?.decision === 'revise' && result.review.correction?.trim())
-    result = await draftAndReview(turn, batch, context, { marks, correction: result.review.correction });
+type Pictures = Parameters<typeof drawPictures>[2];
+
+/** Adds pages to what the batch shows, each with a passage to cite it by. Returns whether there were any. */
+async function showPages(
+  turn: Turn,
+  round: Round,
+  { batch, pageImages }: { batch: CoverageBatch; pageImages: OriginalPageImage[] },
+  wanted: Omit<Pictures, 'files' | 'shown'>,
+): Promise<boolean> {
+  const files = sourcesOf(batch.evidence);
+  const images = await drawPictures(turn, round, { ...wanted, files, shown: pageImages });
+  pageImages.push(...images);
+  batch.evidence.push(...seenPassages(files, batch.evidence, images, []));
+  return images.length > 0;
+}
+
+interface Task {
+  batch: CoverageBatch;
+  context: ReviewContext & { pageImages: OriginalPageImage[] };
+  marks?: object;
+}
+
+/**
+ * One look at further pages and one correction are allowed. An answer counts only if it is accepted and cites every file
+ * of its batch.
+ */
+async function answerCoverageBatch(turn: Turn, round: Round, task: Task) {
+  const { batch, context } = task;
+  let draft = await writeDraft(turn, task, { canShowPages: true });
+  if (draft.needsMoreEvidence) {
+    const gap = { query: draft.retrievalQuery ?? '', pages: draft.wantedPages ?? [] };
+    const wanted = wantedPages(gap, sourcesOf(batch.evidence));
+    const isShown = await showPages(turn, round, { batch, pageImages: context.pageImages }, { wanted });
+    const isStuck = !context.roundsRemaining && draft.assistantEvidence === 'unavailable';
+    if (isShown || isStuck) draft = await writeDraft(turn, task, {});
+  }
+  let result = await judge(turn, task, draft);
+  if (result !== EXPAND && result.review?.decision === 'revise' && result.review.correction?.trim()) {
+    const corrected = await writeDraft(turn, task, { verificationFeedback: result.review.correction });
+    result = await judge(turn, task, corrected);
+  }
   if (result === EXPAND) return EXPAND;
   const { answer, review } = result;
   const isTreated = (id: string) =>
@@ -133,18 +175,17 @@ const holdsNothing = ({ nothingIn = [] }: MaterialAnswer, { title }: AssistantSo
     (name) => normalized(name) === normalized(title) || filesNamed(name, [{ title }]).length > 0,
   );
 
-async function draftAndReview(
-  turn: Turn,
-  batch: CoverageBatch,
-  context: ReviewContext,
-  { marks, correction }: { marks?: object; correction?: string },
-) {
-  const { parts, locale, signal, history, attachment } = turn;
-  const { question, materialSelection, originalPdfs, pageImages = [] } = context;
-  const canExpand = context.roundsRemaining > 0;
-  const answer = await answerCourse(parts, {
+function writeDraft(
+  { parts, locale, signal, history, attachment }: Turn,
+  { batch, context, marks }: Task,
+  stage: { canShowPages?: boolean; verificationFeedback?: string },
+): Promise<MaterialAnswer> {
+  const { question, materialSelection, originalPdfs, pageImages, roundsRemaining } = context;
+  const files = sourcesOf(batch.evidence);
+  return answerCourse(parts, {
     course: { title: 'Saved course materials', lastSyncedAt: null },
-    sources: sourcesOf(batch.evidence),
+    sources: files,
+    pictures: new Map(files.map((file) => [file.id, picturePages(file)])),
     question,
     locale,
     signal,
@@ -152,17 +193,22 @@ async function draftAndReview(
     attachment,
     appData: {
       ...(marks && { read_annotations: marks }),
-      retrievalComplete: !canExpand,
-      verificationFeedback: correction,
+      retrievalComplete: !roundsRemaining,
       materialSelection,
+      ...stage,
     },
     originalPages: originalPdfs,
     coverage: { evidence: batch.evidence, needs: batch.needs, pageImages },
   });
-  if (canExpand && answer.needsMoreEvidence && answer.retrievalQuery?.trim()) return EXPAND;
+}
+
+async function judge(turn: Turn, { batch, context }: Task, answer: MaterialAnswer) {
+  const canExpand = context.roundsRemaining > 0;
+  const { needsMoreEvidence, retrievalQuery, wantedPages: pages = [] } = answer;
+  if (canExpand && needsMoreEvidence && (retrievalQuery?.trim() || pages.length)) return EXPAND;
   if (answer.assistantEvidence || !(answer.citations.length || answer.nothingIn?.length)) return { answer };
 
   const passages = batch.evidence.map(passageOf);
-  const review = await verifyDraft(parts.model, { ...context, passages }, answer, signal);
+  const review = await verifyDraft(turn.parts.model, { ...context, passages }, answer, turn.signal);
   return canExpand && review.decision === 'retrieve' && review.query?.trim() ? EXPAND : { answer, review };
 }

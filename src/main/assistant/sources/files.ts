@@ -17,6 +17,7 @@ import { assistantAppFacts } from './facts.ts';
 import { fileTypes } from './file-types.ts';
 import { isUnopenedOffice } from './office-texts.ts';
 import type { SourceParts } from './parts.ts';
+import { TYPED_NOTES } from './picture-pages.ts';
 import { type AssistantSource, documentSource, documentSourceId, supersededDocumentIds } from './source.ts';
 
 interface SourceSelection {
@@ -212,7 +213,7 @@ function withTypedNotes(source: AssistantSource, notes: PageText[]): AssistantSo
   const pageTexts = [...(source.pageTexts ?? [])];
   const texts = [source.text];
   for (const { page, text } of notes) {
-    const note = foldLetters(`Student typed notes, page ${page}: ${text}`);
+    const note = foldLetters(`${TYPED_NOTES}${page}: ${text}`);
     texts.push(note);
     if (page < 1 || page > (source.pageCount ?? page)) continue;
     const index = pageTexts.findIndex((item) => item.page === page);

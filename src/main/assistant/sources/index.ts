@@ -14,12 +14,7 @@ export {
 } from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';
 export { isUnopenedOffice } from './office-texts.ts';
-export {
-  nearestPictures,
-  OriginalPageUnavailable,
-  picturePages,
-  selectDocumentPages,
-} from './page-choice.ts';
+export { OriginalPageUnavailable, selectDocumentPages } from './page-choice.ts';
 export {
   cutPages,
   type OriginalPageBundle,
@@ -30,6 +25,7 @@ export {
   renderOriginalPages,
 } from './pages.ts';
 export type { SourceParts } from './parts.ts';
+export { isPicture, nearestPictures, picturePages, printedText } from './picture-pages.ts';
 export { assistantEventEvidence, isReadable } from './records.ts';
 export {
   ANNOUNCEMENT_BONUS,
@@ -48,7 +44,6 @@ export {
   documentSource,
   documentSourceId,
   type EvidencePassage,
-  isPicture,
   markedPages,
   recordUrl,
   supersededDocumentIds,

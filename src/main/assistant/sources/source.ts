@@ -75,16 +75,6 @@ export function supersededDocumentIds(store: DreloStore): Set<string> {
   return replacedDocumentIds(store.sources(), (id) => stored.has(id));
 }
 
-const FEW_LETTERS = 100;
-const FEW_GAPS = 3;
-
-/** Where letters stand that the PDF doesn't name, as in many formulas. Inside a word, it is only a ligature. */
-const gap = /(?<!\p{L}{2})\ufffd+(?!\p{L}{2})/gu;
-
-/** Whether a page says most in its picture: a scan, a drawing below a title, or formulas without letters. */
-export const isPicture = (text = '') =>
-  text.replace(/[\s\ufffd]+/g, '').length < FEW_LETTERS || (text.match(gap)?.length ?? 0) >= FEW_GAPS;
-
 /** Pages as a model reads them. */
 export const markedPages = (pages: readonly PageText[]) =>
   pages.map(({ page, text }) => `[Page ${page}]\n${text}`).join('\n');

@@ -230,12 +230,16 @@ describe('further rounds', () => {
 
 describe('what stands only in a page’s picture', () => {
   const question = 'Where was the slide with the two slits?';
-  const lines = Array(4).fill('Interference: light adds up where its waves meet in step.');
+  const slides = [
+    'Interference: light adds up where its waves meet in step,/and it goes out where one of them is half a length behind the other.',
+    'The bands of interference lie wider apart for a long wavelength,/and also when the screen stands farther away from the source of light.',
+    'Behind a single narrow opening the light spreads: diffraction./The parts of its front show interference among themselves, at the edges.',
+  ].map((text) => ({ lines: text.split('/') }));
   const plan = { ...about('within_scope', signals), courseIds: [signals], ...reads('interference') };
   let waves = '';
 
   test('is sent along from the pages nearest to the best passages, and can be cited', async () => {
-    const pages = [{ lines }, {}, { lines }, { lines }, { lines: ['Apparatus'] }];
+    const pages = [...slides.slice(0, 1), {}, ...slides.slice(1), { lines: ['Apparatus'] }];
     const { id } = student.addLecture(await textPdf(...pages), { title: 'Waves', created_at: '2020-01-01' });
     waves = `document:${id}`;
     const { ask } = chat();
