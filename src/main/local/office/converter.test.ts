@@ -138,6 +138,26 @@ describe('Word', () => {
     expect(coloursAlong(bytes, 306)['#0000ff']).toBeGreaterThan(25);
   });
 
+  test('a formula of the older editor stands on the line of its text', async () => {
+    const formula = `<w:r><w:rPr><w:position w:val="-24"/></w:rPr>${oldFormula('old')}</w:r>`;
+    const file = await wordFile(
+      `<w:p><w:r><w:t>HHH</w:t></w:r>${formula}</w:p>`,
+      { old: ['image', 'media/old.png'] },
+      { 'media/old.png': png(8, 8, () => [0, 0, 255, 255]) },
+    );
+    const { colourAt } = lookAt((await convert('a.docx', file)).bytes);
+    const lowest = (from: number, isMeant: (colour: string) => boolean) => {
+      for (let y = 0; y < 780; y++)
+        for (let x = from; x < from + 20; x++) if (isMeant(colourAt(x, y))) return y;
+      throw new Error('It is not on the page.');
+    };
+    const [text, picture] = [
+      lowest(72, (colour) => colour < '#80'),
+      lowest(120, (colour) => colour === '#0000ff'),
+    ];
+    expect(text - picture).toBeCloseTo(12, -0.9);
+  });
+
   const inCell = (width: number) => (formula: string) => table(width, [formula]);
 
   const inColumn = (formula: string) =>

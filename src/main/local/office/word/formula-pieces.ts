@@ -1,7 +1,7 @@
 // LibreOffice never breaks a formula, however long, nor begins a new line in one, and leaves out the objects that the
 // older editor has put into it. So such a formula becomes several, which stand beside each other.
 
-import { columnWidth, EMU, numberIn } from './tables.ts';
+import { columnWidth, EMU, numberIn } from './measures.ts';
 
 interface Element {
   name: string;

@@ -1,4 +1,4 @@
-import { atRuns, withLook } from './runs.ts';
+import { atParagraphs, atRuns, withLook } from './markup.ts';
 
 /** Whether lines end only between words; nothing where the settings leave it open. */
 function keepsWords(settings: string): boolean | undefined {
@@ -29,7 +29,7 @@ const inAnyLanguage = (xml: string) => xml.replace(koreanLetters, '$1w:eastAsia=
  */
 export function endLinesInWords(xml: string, rules: WordRules): string {
   if (rules.get(undefined) !== false) return xml;
-  const [start = '', ...paragraphs] = xml.split(/(?=<w:p[ >])/);
+  const [start = '', ...paragraphs] = xml.split(atParagraphs);
   const changed = paragraphs.map((paragraph) => {
     const [settings = '', ...runs] = paragraph.split(atRuns);
     const style = /<w:pStyle w:val="([^"]*)"/.exec(settings)?.[1];

@@ -1,4 +1,4 @@
-import { atRuns, withLook, wordsOf } from './runs.ts';
+import { atParagraphs, atRuns, withLook, wordsOf } from './markup.ts';
 
 const ADDRESS = /^(?:https?:\/\/|www\.)\S{15,}$/;
 
@@ -8,7 +8,7 @@ const ADDRESS = /^(?:https?:\/\/|www\.)\S{15,}$/;
  */
 export const fillLinesWithAddresses = (xml: string): string =>
   xml
-    .split(/(?=<w:p[ >])/)
+    .split(atParagraphs)
     .map((paragraph) => {
       if (!ADDRESS.test(wordsOf(paragraph))) return paragraph;
       const [settings = '', ...runs] = paragraph.split(atRuns);

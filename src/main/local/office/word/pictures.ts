@@ -1,17 +1,5 @@
-import { EMU, LINE_HEIGHT, numberIn } from './tables.ts';
-
-/** Up to the end of the tag. Nothing in a paragraph's own tag or its settings stands in quotes with a ">". */
-const KEEP = '<w:keepNext/>';
-
-function keepWithNext(paragraph: string): string {
-  const end = paragraph.indexOf('>') + 1;
-  const tag = paragraph.slice(0, end);
-  if (tag.endsWith('/>')) return `${tag.slice(0, -2)}><w:pPr>${KEEP}</w:pPr></w:p>${paragraph.slice(end)}`;
-  const rest = paragraph.slice(end);
-  return rest.startsWith('<w:pPr>')
-    ? `${tag}<w:pPr>${KEEP}${rest.slice('<w:pPr>'.length)}`
-    : `${tag}<w:pPr>${KEEP}</w:pPr>${rest}`;
-}
+import { atParagraphs, withSetting } from './markup.ts';
+import { EMU, LINE_HEIGHT, numberIn } from './measures.ts';
 
 /** How far below the top of its paragraph the picture ends. */
 function reachOf(paragraph: string): number {
@@ -31,14 +19,24 @@ function reachOf(paragraph: string): number {
 export function keepPicturesWithLines(xml: string): string {
   if (!xml.includes('<wp:anchor')) return xml;
   let left = 0;
-  const paragraphs = xml.split(/(?=<w:p[ />])/);
+  const paragraphs = xml.split(atParagraphs);
   return paragraphs
     .map((paragraph, index) => {
       const next = paragraphs[index + 1] ?? '';
       left = Math.max(left, reachOf(paragraph)) - LINE_HEIGHT;
       const isEmpty = !/<w:(?:t|tab|br|tbl|sectPr|object|drawing|pict)\b|<m:oMath|<\/w:t[cx]/.test(next);
       if (left <= 0 || !isEmpty) left = 0;
-      return left > 0 ? keepWithNext(paragraph) : paragraph;
+      return left > 0 ? withSetting(paragraph, '<w:keepNext/>') : paragraph;
     })
     .join('');
 }
+
+const PICTURE_TYPE = 'type="#_x0000_t75"';
+
+/** LibreOffice 7.4 frames older pictures that leave their looks to a type which another part of the file describes. */
+export const withoutFrames = (xml: string): string =>
+  xml.replace(/<v:shape [^<>]*/g, (shape) =>
+    shape.includes(PICTURE_TYPE) && !shape.includes(' stroked=')
+      ? shape.replace(PICTURE_TYPE, `${PICTURE_TYPE} stroked="f"`)
+      : shape,
+  );

@@ -1,9 +1,10 @@
 import JSZip from 'jszip';
+import { alignFormulas } from './drawn-formulas.ts';
 import { bringKoreanFont, inMeasuredFont, KOREAN_LINE_HEIGHT, usesKoreanFont } from './embedded-font.ts';
 import { protectFormulas } from './formulas.ts';
 import { endLinesInWords, wordRules } from './korean-lines.ts';
 import { fillLinesWithAddresses, keepListIndents } from './paragraphs.ts';
-import { keepPicturesWithLines } from './pictures.ts';
+import { keepPicturesWithLines, withoutFrames } from './pictures.ts';
 import { settleTables } from './tables.ts';
 
 const TEXTS = /^word\/(?:theme\/)?[^/]+\.xml$/;
@@ -21,10 +22,12 @@ export function prepareTexts(sources: Map<string, string>): Texts {
   const steps = [
     (xml: string) => settleTables(xml, isKorean ? KOREAN_LINE_HEIGHT : undefined),
     keepPicturesWithLines,
+    withoutFrames,
     keepListIndents,
     fillLinesWithAddresses,
     (xml: string) => endLinesInWords(xml, rules),
     protectFormulas,
+    alignFormulas,
     ...(isKorean ? [inMeasuredFont] : []),
   ];
   const prepare = (source: string) => steps.reduce((xml, step) => step(xml), source);

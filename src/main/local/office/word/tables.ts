@@ -1,70 +1,12 @@
-import { wordsOf } from './runs.ts';
+import { keepTogether } from './keep-together.ts';
+import { wordsOf } from './markup.ts';
+import { endedBy, heightOf, numberIn, type Page, pageOf, sumOf, widthOf } from './measures.ts';
 
-/** Lengths are in twentieths of a point, as Word measures. */
-const USUAL_TEXT_WIDTH = 9000;
-const USUAL_TEXT_HEIGHT = 13_000;
-const LETTER_WIDTH = 110;
-export const LINE_HEIGHT = 280;
+const FLOATING = '<w:tblpPr';
 /** Tables side by side may cover each other this much. */
 const CELL_MARGINS = 216;
 /** Less isn't enough for text beside a table. */
 const ROOM_FOR_TEXT = 2000;
-const FLOATING = '<w:tblpPr';
-/** For each twentieth of a point. */
-export const EMU = 635;
-
-export const numberIn = (tag: string, attribute: string) =>
-  Number(new RegExp(` ${attribute}="(-?\\d+)"`).exec(tag)?.[1] ?? 0);
-
-interface Page {
-  margin: number;
-  /** Of its text. */
-  width: number;
-  height: number;
-  lineHeight: number;
-}
-
-function pageOf(xml: string, lineHeight = LINE_HEIGHT): Page {
-  const [size = '', margins = ''] = [/<w:pgSz\b[^<>]*>/, /<w:pgMar\b[^<>]*>/].map(
-    (tag) => tag.exec(xml)?.[0],
-  );
-  const margin = numberIn(margins, 'w:left');
-  const width = numberIn(size, 'w:w') - margin - numberIn(margins, 'w:right');
-  const height = numberIn(size, 'w:h') - numberIn(margins, 'w:top') - numberIn(margins, 'w:bottom');
-  return {
-    margin,
-    width: width > 0 ? width : USUAL_TEXT_WIDTH,
-    height: height > 0 ? height : USUAL_TEXT_HEIGHT,
-    lineHeight,
-  };
-}
-
-/** How wide a column of the section is that ends with these settings. */
-export function columnWidth(settings: string): number {
-  const columns = /<w:cols\b[^<>]*>/.exec(settings)?.[0] ?? '';
-  const count = numberIn(columns, 'w:num') || 1;
-  return (pageOf(settings).width - (count - 1) * numberIn(columns, 'w:space')) / count;
-}
-
-/** Hangul and Chinese signs are twice as wide as others. */
-const widthOf = (text: string) =>
-  (text.length + (text.match(/[\u1100-\uffdc]/g)?.length ?? 0)) * LETTER_WIDTH;
-
-const sumOf = (parts: string[], measure: (part: string) => number) =>
-  parts.reduce((sum, part) => sum + measure(part), 0);
-
-/** What stands before each end. */
-const endedBy = (end: string, xml: string) => xml.split(end).slice(0, -1);
-
-/** About how high a text is. */
-function heightOf(text: string, width: number, lineHeight: number): number {
-  return sumOf(endedBy('</w:p>', text), (paragraph) => {
-    const lines = Math.max(1, Math.ceil(widthOf(wordsOf(paragraph)) / width));
-    const pictures = paragraph.match(/<w:object\b[^<>]*>|<wp:extent\b[^<>]*>/g) ?? [];
-    const heightOfPicture = (tag: string) => Math.max(numberIn(tag, 'w:dyaOrig'), numberIn(tag, 'cy') / EMU);
-    return lines * lineHeight + sumOf(pictures, heightOfPicture);
-  });
-}
 
 /** `text` begins within the tag that lets a table float, and ends before the next such tag. */
 function readTable(text: string, page: Page) {
@@ -78,12 +20,12 @@ function readTable(text: string, page: Page) {
   const room = page.width - width;
   const start = numberIn(place, 'w:tblpX') - (place.includes('w:horzAnchor="page"') ? page.margin : 0);
   const left = side ? ({ center: room / 2, right: room, outside: room }[side] ?? 0) : start;
-  const cellWidth = width / (columns.length || 1);
+  const cellSize = { width: width / (columns.length || 1), lineHeight: page.lineHeight };
   const height = sumOf(endedBy('</w:tr>', table), (row) => {
-    const cells = endedBy('</w:tc>', row).map((cell) => heightOf(cell, cellWidth, page.lineHeight));
+    const cells = endedBy('</w:tc>', row).map((cell) => heightOf(cell, cellSize));
     return cells.reduce((longest, each) => Math.max(longest, each), 0);
   });
-  return { width, side, left, height, after, heightAfter: heightOf(after, page.width, page.lineHeight) };
+  return { width, side, left, height, after, heightAfter: heightOf(after, page) };
 }
 
 type Table = ReturnType<typeof readTable>;
@@ -109,7 +51,7 @@ function coversWords({ left, width, after }: Table, page: Page): boolean {
 
 /**
  * LibreOffice 7.4 can't break a floating table at the end of a page, and lays one on the other, or on the words of a
- * header. Such are set into the text.
+ * header. Such are set into the text. The others run off the page, unless it has room for what stands beside them.
  */
 export function settleTables(xml: string, lineHeight?: number): string {
   const [start = '', ...texts] = xml.split(FLOATING);
@@ -125,7 +67,10 @@ export function settleTables(xml: string, lineHeight?: number): string {
       table.height < page.height * (isWide ? 0.5 : 0.85) &&
       !(next && overlaps(table, next, page)) &&
       !(isMargin && coversWords(table, page));
-    if (floats) return FLOATING + text;
+    if (floats) {
+      const end = text.length - table.after.length;
+      return FLOATING + text.slice(0, end) + keepTogether(table.after, table.height, page);
+    }
     const indent = `<w:tblInd w:w="${Math.round(table?.left ?? 0)}" w:type="dxa"/>`;
     return indent + text.slice(text.indexOf('>') + 1);
   });
