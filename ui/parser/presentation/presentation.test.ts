@@ -428,6 +428,30 @@ test('letters in the tight lines of a table cell are whole', async () => {
   expect((await redOf(tight, 16)) / (await redOf('', 60))).toBeCloseTo(1, 1);
 });
 
+test('rows grow with their text as far as PowerPoint saw them grow', async () => {
+  const redOf = async (row: number, saved: number) => {
+    const table = tableOf([cell(`<a:p>${run('Groups')}</a:p>`)], row);
+    const count = await lookAtSlide({ shapes: deck.frame([0, 100, 400, saved], 'table', table) });
+    return count([0, 50, 400, 200]);
+  };
+  const whole = await redOf(60, 60);
+  expect((await redOf(28, 60)) / whole).toBeCloseTo(1, 1);
+  expect((await redOf(28, 28)) / whole).toBeLessThan(0.94);
+});
+
+test('a long formula stays in its table cell, and a line before its indent at the right', async () => {
+  const formula = `<m:oMath>${'<m:r><m:t>x+y+</m:t></m:r>'.repeat(20)}</m:oMath>`;
+  const indent = `<a:pPr marR="${300 * 9525}"/>`;
+  const count = await lookAtSlide({
+    shapes:
+      deck.frame([0, 0, 400, 60], 'table', tableOf([cell(`<a:p>${formula}</a:p>`)], 60)) +
+      shape([0, 200, 900, 200], { paragraphs: `<a:p>${indent}${run('many words '.repeat(20))}</a:p>` }),
+  });
+  const notWhite: Colour = (...parts) => parts.some((part) => part < 200);
+  expect([count([402, 0, 500, 180], notWhite), count([640, 200, 260, 200])]).toEqual([0, 0]);
+  expect(count([300, 200, 290, 200])).toBeGreaterThan(500);
+});
+
 test('code within Calibri text keeps its size', async () => {
   const redOf = async (...runs: string[]) =>
     (await lookAtSlide({ shapes: textBox(runs.join('')) }))([0, 0, 960, 540]);
