@@ -1,12 +1,13 @@
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { delimiter, dirname, join } from 'node:path';
 import { expect, onTestFinished, test, vi } from 'vitest';
-import { openExternal } from './system-programs.ts';
+import { openExternal, revealFile } from './system-programs.ts';
 
-function installOpener(script: string): void {
+/** Returns the folder in which it lies. */
+function installOpener(script: string): string {
   const folder = mkdtempSync(join(tmpdir(), 'opener-'));
-  for (const name of ['open', 'xdg-open']) {
+  for (const name of ['open', 'xdg-open', 'dbus-send']) {
     writeFileSync(join(folder, name), `#!/bin/sh\n${script}`, { mode: 0o755 });
   }
   vi.stubEnv('PATH', folder + delimiter + process.env.PATH);
@@ -14,6 +15,7 @@ function installOpener(script: string): void {
     vi.unstubAllEnvs();
     rmSync(folder, { recursive: true });
   });
+  return folder;
 }
 
 test('a link counts as opened while the browser that it started is still running', async () => {
@@ -32,6 +34,23 @@ test('without a program that opens files, a failure says so', async () => {
   vi.stubEnv('PATH', '');
   onTestFinished(() => void vi.unstubAllEnvs());
   await expect(openExternal('https://lms.example/')).rejects.toMatchObject({ code: 'notOpened' });
+});
+
+test.runIf(process.platform === 'linux').each([
+  ['marks it', 0, undefined],
+  ['can’t mark it, but open its folder', 1, '/home/김민지, 1/files'],
+])('a stored file is shown by a file manager that %s', async (_, code, opened) => {
+  const folder = installOpener(`echo "$*" > "$0.asked"
+    case $0 in *dbus-send) exit ${code} ;; esac`);
+  await revealFile('/home/김민지, 1/files/a.pdf');
+  const asked = (name: string) => {
+    const file = join(folder, `${name}.asked`);
+    return existsSync(file) ? readFileSync(file, 'utf8').trim() : undefined;
+  };
+  expect(asked('dbus-send')).toMatch(
+    / array:string:file:\/\/\/home\/[%A-F0-9]+%2C%201\/files\/a\.pdf string:$/,
+  );
+  expect(asked('xdg-open')).toBe(opened);
 });
 
 test.each([
