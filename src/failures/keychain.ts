@@ -1,7 +1,7 @@
 import { isMac } from '#messages/system';
 
-/** Stands before the keychain's name. */
-export const mac = isMac ? 'Mac ' : '';
+/** What the system calls it. */
+export const keychain = isMac ? { en: 'Mac keychain', ko: 'Mac 키체인' } : { en: 'keyring', ko: '키 모음' };
 
 /** What the student does when the system asks. */
 export const keychainQuestion = isMac

@@ -1,5 +1,6 @@
 import type { Notices } from '#contracts/bridge';
 import * as common from '#messages/common';
+import { isMac } from '#messages/system';
 import { type Label, type Locale, text, titleCase } from '#messages/text';
 import { SHORTCUTS, type ShortcutAction, type ShortcutBindings, shortcutBinding } from '#shared/shortcuts';
 import { writeFeedback } from './feedback.ts';
@@ -39,16 +40,16 @@ function applicationMenu(host: Host, locale: Locale, bindings: ShortcutBindings 
     command('import', common.importFiles, '…'),
     command('commands', common.searchEverything, '…'),
     'separator',
-    role('close', text('Close Window', '윈도우 닫기')),
+    role('close', text('Close Window', isMac ? '윈도우 닫기' : '창 닫기')),
   ];
   const edit: MenuItem[] = [
     command('undo', common.undo),
     command('redo', common.redo),
     'separator',
-    role('cut', text('Cut', '오려두기')),
-    role('copy', text('Copy', '복사하기')),
+    role('cut', text('Cut', isMac ? '오려두기' : '잘라내기')),
+    role('copy', text('Copy', isMac ? '복사하기' : '복사')),
     role('paste', text('Paste', '붙여넣기')),
-    role('selectAll', text('Select All', '전체 선택')),
+    role('selectAll', text('Select All', isMac ? '전체 선택' : '모두 선택')),
     'separator',
     command('find', text('Find', '찾기'), '…'),
     command('find-next', text('Find Next', '다음 찾기')),
@@ -56,7 +57,7 @@ function applicationMenu(host: Host, locale: Locale, bindings: ShortcutBindings 
   ];
   const studyTools = SHORTCUTS.filter(({ id }) => id.startsWith('study-'));
   const view: MenuItem[] = [
-    command('sidebar', text('Toggle Sidebar', '사이드바 보기/가리기')),
+    command('sidebar', text('Toggle Sidebar', isMac ? '사이드바 보기/가리기' : '사이드바 보기/숨기기')),
     'separator',
     command('library', common.library),
     command('timetable', common.timetable),

@@ -54,7 +54,7 @@ test('a refused keychain is asked for again only when the student needs it, and 
   await lecture.saved();
   await page
     .getByRole('alert')
-    .filter({ hasText: /keychain/i })
+    .filter({ hasText: /keyring/ })
     .first()
     .waitFor();
   expect(asked()).toBe(before + 1);

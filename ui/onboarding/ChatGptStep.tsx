@@ -17,7 +17,7 @@ const coursesChosen = text('Drelo connected · Courses selected', 'Drelo 연결�
 const syncing = text('Syncing your courses.', '수업을 동기화하고 있어요.');
 const opensSoon = text(
   '{count} of {total} courses synced. You can open Mivex as soon as the first one is.',
-  '수업 {total}개 중 {count}개를 동기화했어요. 첫 수업이 끝나면 Mivex를 열 수 있어요.',
+  '수업 {total}개 중 {count}개를 동기화했어요. 하나라도 동기화되면 바로 Mivex를 열 수 있어요.',
 );
 const restFollows = text(
   '{count} of {total} courses synced. You can go on, and the others will follow.',
