@@ -64,7 +64,7 @@ const wrongSites = [
 
 const cases: Record<Channel, Case[]> = {
   'app:close-ready': [[{ id: 1, saved: true }, { id: '1' }]],
-  'app:importing': [[true, 'true', undefined]],
+  'app:long-work': [['import', true], [undefined]],
   'app:update-check': nothing,
   'app:update-download': nothing,
   'app:update-restart': nothing,

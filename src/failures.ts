@@ -1,4 +1,5 @@
 // The failures that are told apart: by their code, which crosses every boundary, and never by their wording.
+import { desktop_update_site_error } from '#messages/app';
 import { conversion_failed, conversion_needs_program } from '#messages/conversion';
 import { library_err_folder_depth, library_err_no_slides } from '#messages/errors';
 import { getLocale, type Locale, text } from '#messages/text';
@@ -60,6 +61,8 @@ const failures = {
     'Mivex is open in another tab. Go on there, or reload this one.',
     'Mivex가 다른 탭에서 열려 있어요. 그 탭에서 계속하거나 이 탭을 새로고침해 주세요.',
   ),
+
+  siteStayed: desktop_update_site_error,
 
   fileEmpty: text('This file is empty.', '비어 있는 파일이에요.'),
   fileVanished: text(

@@ -18,7 +18,7 @@ const refused = (reason: string) => ({ refused: reason });
 
 /** Each call of the page with its expected answer. Closing the window is tested in closing.test.ts. */
 const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = {
-  'app:importing': [['mivex.setImporting(false)', undefined]],
+  'app:long-work': [['mivex.setLongWork(undefined)', undefined]],
   'app:update-check': [['mivex.updates.check()', null]],
   'app:update-download': [['mivex.updates.download()', refused('No update is available.')]],
   'app:update-restart': [['mivex.updates.restart()', refused('Download the update first.')]],

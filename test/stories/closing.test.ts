@@ -1,5 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
+import { stallNextAnswer } from '../model-script.ts';
 import { addLecture } from '../open-lecture.ts';
+import { notesOfLecture } from '../open-notes.ts';
 import { type OpenWindow, openWindow, shareBrowser } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
 
@@ -32,6 +34,23 @@ test('edits that could not be saved keep the window open until the student gives
 
   app.close();
   await question.getByRole('button', { name: '저장하지 않고 닫기' }).click();
+  expect(await ended).toBe(0);
+});
+
+test('notes that are being written hold the window open until the student gives them up', async () => {
+  await using app = await openWindow();
+  const notes = await notesOfLecture(app, 'Week 4 - The particle in a box');
+  await notes.open();
+  const model = stallNextAnswer(app.outside);
+  await notes.press('Create summary');
+  await model.asked;
+  const question = app.page.getByRole('dialog', { name: 'Mivex is still working on what you asked for.' });
+  const ended = app.close();
+  await question.getByRole('button', { name: 'Keep open' }).click();
+  await question.waitFor({ state: 'detached' });
+
+  app.close();
+  await question.getByRole('button', { name: 'Close without it' }).click();
   expect(await ended).toBe(0);
 });
 

@@ -8,7 +8,7 @@ import type {
 } from '#contracts/assistant';
 import { onAnswerProgress } from '../data/conversations.ts';
 import { announce } from '../data/events.ts';
-import { refuseReload } from '../data/pending-saves.ts';
+import { trackLongWork } from '../data/pending-saves.ts';
 import { readStored, writeStored } from '../data/storage.ts';
 
 export interface PendingAnswer {
@@ -85,7 +85,7 @@ export async function startPendingAnswer(
     if (progress.requestId === requestId) updatePendingAnswer(progress);
   });
   try {
-    finish(key, requestId, { kind: 'answered', turns: await refuseReload(send(requestId)) });
+    finish(key, requestId, { kind: 'answered', turns: await trackLongWork('writing', send(requestId)) });
   } catch (error) {
     finish(key, requestId, { kind: 'failed', error });
   } finally {

@@ -4,7 +4,7 @@ import { getLocale, type Locale, setLocaleSource, text } from '#messages/text';
 import { mivex } from './bridge.ts';
 import { leaveConnectDraft, takeConnectDraft } from './connect-draft.ts';
 import { forgetFirstFrame } from './first-frame.ts';
-import { finishPendingWork, isReloadRefused } from './pending-saves.ts';
+import { finishPendingWork, hasLongWork } from './pending-saves.ts';
 
 export const STUDY_LANGUAGES = ['en', 'ko'] as const;
 
@@ -44,7 +44,7 @@ export async function applyLocale(): Promise<void> {
 /** Saves what is pending, then reloads the page, so that every text is produced again. */
 export async function setLocale(locale: Locale): Promise<void> {
   if (locale === getLocale()) return;
-  if (isReloadRefused()) throw new Error(stillWorking());
+  if (hasLongWork()) throw new Error(stillWorking());
   await finishPendingWork();
   await remember(locale);
   await leaveConnectDraft();

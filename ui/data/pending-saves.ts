@@ -8,8 +8,7 @@ type Flush = () => Promise<void>;
 const registered = new Map<Flush, () => boolean>();
 const finalFlushes = new Set<Promise<void>>();
 const runningWork = new Set<Promise<unknown>>();
-const runningImports = new Set<Promise<unknown>>();
-const longWork = new Set<Promise<unknown>>();
+const longWork = new Map<Promise<unknown>, 'import' | 'writing'>();
 
 const run = async (flush: Flush) => flush();
 
@@ -38,28 +37,28 @@ export function holdClose<Result>(work: Promise<Result>): Promise<Result> {
   return work.finally(() => runningWork.delete(work));
 }
 
-/** For files on their way into the library. A close that they hold up names them. */
-export function holdCloseForImport<Result>(work: Promise<Result>): Promise<Result> {
-  const tell = () => void mivex().setImporting(runningImports.size > 0);
-  runningImports.add(work);
+/**
+ * For work that can take minutes, and would end with the page. A change of language is refused meanwhile, and a close
+ * names it to the student.
+ */
+export function trackLongWork<Result>(kind: 'import' | 'writing', work: Promise<Result>): Promise<Result> {
+  const tell = () => {
+    const [first, ...others] = new Set(longWork.values());
+    void mivex().setLongWork(others.length ? 'both' : first);
+  };
+  longWork.set(work, kind);
   tell();
   return work.finally(() => {
-    runningImports.delete(work);
+    longWork.delete(work);
     tell();
   });
 }
 
-/** For long work of this page: a reload would end it without a word, or come as a surprise once it is done. */
-export function refuseReload<Result>(work: Promise<Result>): Promise<Result> {
-  longWork.add(work);
-  return work.finally(() => longWork.delete(work));
-}
-
-export const isReloadRefused = () => longWork.size > 0;
+export const hasLongWork = () => longWork.size > 0;
 
 /** What must happen before the page ends. */
-export async function finishPendingWork(givesUpImports = false): Promise<void> {
-  const work = [...runningWork, ...(givesUpImports ? [] : runningImports)];
+export async function finishPendingWork(givesUpLongWork = false): Promise<void> {
+  const work = [...runningWork, ...(givesUpLongWork ? [] : longWork.keys())];
   if (work.length) await Promise.allSettled([flushPendingSaves(), ...work]);
   await flushPendingSaves(); // last, since the student may have written on meanwhile
 }
@@ -68,7 +67,7 @@ export async function finishPendingWork(givesUpImports = false): Promise<void> {
 function askWhileUnsaved(event: BeforeUnloadEvent): void {
   flushPendingSaves().catch(() => {}); // their owners show the failures
   const isUnsaved = [...registered.values()].some((hasUnsaved) => hasUnsaved());
-  if (isUnsaved || finalFlushes.size || runningWork.size || runningImports.size) event.preventDefault();
+  if (isUnsaved || finalFlushes.size || runningWork.size || longWork.size) event.preventDefault();
 }
 
 /** Has the window close, and the program restart, only after everything is saved. */

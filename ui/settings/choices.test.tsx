@@ -2,7 +2,7 @@ import { createMemoryHistory, createRootRoute, createRouter, RouterProvider } fr
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { render } from 'vitest-browser-react';
-import { refuseReload, registerPendingSave } from '../data/pending-saves.ts';
+import { registerPendingSave, trackLongWork } from '../data/pending-saves.ts';
 import { AccountMenu } from '../kit/AccountMenu.tsx';
 import { LanguageMenu } from '../kit/LanguageMenu.tsx';
 import { AppToaster } from '../kit/toast.tsx';
@@ -13,6 +13,7 @@ const host = {
   setAppearance: vi.fn(),
   accounts: async () => [{ id: 'mina' }, { id: 'garam', active: true }],
   disconnect: vi.fn(),
+  setLongWork: vi.fn(),
 };
 vi.stubGlobal('mivex', host);
 
@@ -58,7 +59,8 @@ test.for([
 
 test('the language waits for notes and cards that are being made, and says so', async () => {
   let finish = () => {};
-  const made = refuseReload(
+  const made = trackLongWork(
+    'writing',
     new Promise<void>((resolve) => {
       finish = resolve;
     }),

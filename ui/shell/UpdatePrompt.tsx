@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { codeOf } from '#contracts/failures';
 import type { UpdateInfo } from '#contracts/settings';
 import * as m from '#messages';
 import { checkForUpdate, downloadUpdate, restartToUpdate } from '../data/updates.ts';
@@ -11,6 +12,7 @@ const statusTexts = {
   downloading: m.desktop_update_downloading,
   waiting: m.desktop_update_waiting,
   'save-error': m.desktop_update_save_error,
+  'site-error': m.desktop_update_site_error,
   'update-error': m.desktop_update_error,
 };
 
@@ -30,8 +32,8 @@ export function UpdatePrompt({ visible }: { visible: boolean }) {
       await downloadUpdate();
       setStatus('waiting');
       if (!(await restartToUpdate())) setStatus('save-error');
-    } catch {
-      setStatus('update-error');
+    } catch (error) {
+      setStatus(codeOf(error) === 'siteStayed' ? 'site-error' : 'update-error');
     }
   }
 

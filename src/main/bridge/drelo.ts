@@ -24,6 +24,7 @@ export function dreloHandlers(host: Host) {
         return sync.connect(token, remember, siteUrl);
       },
       async disconnect() {
+        if (!(await window.leaveSites())) return sync.snapshot(); // the student stays with what they have written there
         site.close();
         window.send('drelo:site-closed');
         // Signed in to the site, its pages would stay open to whoever comes next.

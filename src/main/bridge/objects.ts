@@ -49,13 +49,13 @@ export const exposeBridge: Bridge = (host) => {
     selectAccount: call('auth:select'),
     disconnect: call('auth:disconnect'),
     models: call('auth:models'),
-    setImporting: call('app:importing'),
+    setLongWork: call('app:long-work'),
     onHostSilence: host.onSilence,
     onBeforeClose: (listener) =>
-      listen('app:before-close')(async (id, givesUpImports) => {
+      listen('app:before-close')(async (id, givesUpLongWork) => {
         let saved = true;
         try {
-          await listener(givesUpImports);
+          await listener(givesUpLongWork);
         } catch {
           saved = false;
         }

@@ -5,7 +5,7 @@ import type { Handlers } from './handlers.ts';
 export const windowHandlers = ({ window, updates, restart }: Host) =>
   ({
     'app:close-ready': ({ id, saved }) => window.answerCloseSave(id, saved === true),
-    'app:importing': (isImporting) => window.noteImport(isImporting),
+    'app:long-work': (kind) => window.noteLongWork(kind),
     'app:update-check': () => updates.check(),
     'app:update-download': () => updates.download(),
     'app:update-restart': () => restart.restartForUpdate(),

@@ -1,8 +1,9 @@
 import { expect, test, vi } from 'vitest';
+import type { Farewell } from '../platform/port.ts';
 import { CourseSiteView } from './site-view.ts';
 
 function windowWhoseSite(show: () => Promise<void>) {
-  const view = { show, hide: vi.fn(), dispose: vi.fn() };
+  const view = { show, hide: vi.fn(), leave: vi.fn(async (): Promise<Farewell> => 'left'), dispose: vi.fn() };
   const createSiteView = vi.fn(() => view);
   return { site: new CourseSiteView({ createSiteView, send: vi.fn() }), view, createSiteView };
 }
@@ -14,6 +15,9 @@ test('a site comes back where it was left, until another takes its place', async
   await site.open('https://one.example');
   expect(createSiteView).toHaveBeenCalledOnce();
 
+  view.leave.mockResolvedValueOnce('stayed');
+  await site.open('https://two.example');
+  expect(view.dispose).not.toHaveBeenCalled();
   await site.open('https://two.example');
   expect(view.dispose).toHaveBeenCalledOnce();
   await expect(site.open('http://two.example')).rejects.toThrow(/^Enter the HTTPS address/);

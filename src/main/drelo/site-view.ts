@@ -20,8 +20,13 @@ export class CourseSiteView {
 
   async open(address: string): Promise<void> {
     const origin = checked(dreloSiteUrlSchema, address);
-    if (this.#site?.origin !== origin) this.#dispose();
     const generation = ++this.#generation;
+    if (this.#site && this.#site.origin !== origin) {
+      const farewell = await this.#site.view.leave();
+      // The student stays with what they have written there, or has gone on meanwhile.
+      if (farewell === 'stayed' || generation !== this.#generation) return;
+      this.#dispose();
+    }
     this.#site ??= {
       origin,
       view: this.#window.createSiteView({

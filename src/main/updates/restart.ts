@@ -1,9 +1,10 @@
+import { Failure } from '#contracts/failures';
 import type { MainWindow } from '../main-window.ts';
 import type { DesktopUpdates } from './desktop-updates.ts';
 import type { UpdateWork } from './work.ts';
 
 interface Participants {
-  window: Pick<MainWindow, 'isOpen' | 'closing' | 'saveOnClose' | 'close'>;
+  window: Pick<MainWindow, 'isOpen' | 'closing' | 'leaveSites' | 'saveOnClose' | 'close'>;
   updates: DesktopUpdates;
   work: UpdateWork;
   sync: { readonly syncing: boolean; passEnded(): Promise<void> };
@@ -36,6 +37,7 @@ export class UpdateRestart {
     let restarts = false;
     try {
       await this.#finishWork();
+      if (!(await window.leaveSites())) throw new Failure('siteStayed');
       if (!(await window.saveOnClose())) return false;
       // The save or the student may have started more work meanwhile.
       do await this.#finishWork();

@@ -18,7 +18,13 @@ async function downloaded() {
   const updates = new DesktopUpdates(feed);
   await updates.check();
   await updates.download();
-  const window = { isOpen: true, closing: false, saveOnClose: vi.fn(async () => true), close: vi.fn() };
+  const window = {
+    isOpen: true,
+    closing: false,
+    leaveSites: vi.fn(async () => true),
+    saveOnClose: vi.fn(async () => true),
+    close: vi.fn(),
+  };
   const work = new UpdateWork();
   const passes = new UpdateWork();
   const sync = {
@@ -84,6 +90,11 @@ type Parts = Awaited<ReturnType<typeof downloaded>>;
 const notInstalled = 'Error: The update could not be installed.';
 
 test.each<[string, (parts: Parts) => unknown, string]>([
+  [
+    'text on the course site that the student stays with',
+    ({ window }) => window.leaveSites.mockResolvedValueOnce(false),
+    'Error: You are still writing something on your course site. Finish it there, then try again or choose Later.',
+  ],
   ['edits that were not saved', ({ window }) => window.saveOnClose.mockResolvedValueOnce(false), 'false'],
   [
     'a failing installer',

@@ -3,6 +3,7 @@ import type { MockExamView } from '#contracts/mock-exams';
 import { gradingMessage, toUserMessage } from '#contracts/model-failures';
 import * as m from '#messages';
 import { EXAM_POLL_MS } from '../../data/mock-exams.ts';
+import { trackLongWork } from '../../data/pending-saves.ts';
 import { Store, useStore } from '../../data/store.ts';
 import {
   gradeMockExamWritten,
@@ -30,7 +31,8 @@ const gradings = new Map<string, ReturnType<typeof gradeMockExamWritten>>();
 
 function gradingOf(runId: string) {
   const grading =
-    gradings.get(runId) ?? gradeMockExamWritten({ data: { runId } }).finally(() => gradings.delete(runId));
+    gradings.get(runId) ??
+    trackLongWork('writing', gradeMockExamWritten({ data: { runId } })).finally(() => gradings.delete(runId));
   gradings.set(runId, grading);
   return grading;
 }

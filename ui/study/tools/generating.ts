@@ -3,7 +3,7 @@ import { toUserMessage } from '#contracts/model-failures';
 import type { ServiceFailure } from '#contracts/services';
 import * as m from '#messages';
 import { isDeleted } from '../../data/documents.ts';
-import { refuseReload } from '../../data/pending-saves.ts';
+import { trackLongWork } from '../../data/pending-saves.ts';
 import { Store } from '../../data/store.ts';
 import { hasChatGpt } from '../../kit/chatgpt-gate.ts';
 import { toast, toastUnlessShown } from '../../kit/toast.tsx';
@@ -52,7 +52,7 @@ export class GeneratedMaterial<State extends GeneratingState> extends Store<Stat
       this.report(undefined);
       return void toast.error(m.study_err_open_pdf_first());
     }
-    await refuseReload(this.#generate(source, generation));
+    await trackLongWork('writing', this.#generate(source, generation));
   }
 
   async #generate(source: OpenDocumentSource, { write, show, fallback }: Generation): Promise<void> {
