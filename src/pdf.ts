@@ -1,5 +1,6 @@
 import * as z from 'zod/mini';
 import { PdfHighlightSchema, StrokeSchema, TextBoxSchema } from '#core/schemas/annotations';
+import { codeOf } from './failures.ts';
 import { bytesSchema, integerOf, listOf, textOf } from './fields.ts';
 
 export const MAX_APPEARANCE_TEXT = 100_000;
@@ -26,7 +27,12 @@ export const appearanceSchema = z.strictObject({
 const appearances = listOf(appearanceSchema, 1000);
 
 export const pdfRequestSchema = z.discriminatedUnion('action', [
-  z.strictObject({ action: z.literal('read'), id }),
+  z.strictObject({
+    action: z.literal('read'),
+    id,
+    /** Also puts back the marks whose saves were refused, since another program had changed the file. */
+    putsBack: z.optional(z.boolean()),
+  }),
   z.strictObject({
     action: z.literal('save'),
     id,
@@ -70,6 +76,10 @@ export interface PdfReadResult extends PdfState {
   /** The PDF to show: without Mivex's own stamps. */
   bytes: Uint8Array;
   externalChanges: boolean;
+  /** Where each page now is, or null if it is gone. Missing while they are all in their places. */
+  places?: (number | null)[];
+  /** Of the pages that are gone, those whose marks are now only in a recovery file. */
+  lostPages?: number[];
 }
 
 /**
@@ -117,6 +127,13 @@ export interface PdfAnswers {
   open: PdfSaveResult;
   reveal: PdfSaveResult;
 }
+
+/** Another program has changed the file since the revision that a save builds on. */
+export const isConflict = (error: unknown): boolean =>
+  codeOf(error) === 'pdfChangedBefore' || codeOf(error) === 'pdfChangedMeanwhile';
+
+/** The stamp that shows all strokes and highlights of a page. A text box has one of its own, under its own id. */
+export const inkStampId = (page: number) => `page-${page}-ink`;
 
 /** Begins the name of each stamp that holds the student's marks in a stored PDF. */
 export const OWN_STAMP_PREFIX = 'mivex:';

@@ -6,7 +6,7 @@ type Thumbnail = Omit<Extract<PdfRequest, { action: 'keepThumbnail' }>, 'action'
 
 /** The stored PDF of a document, into which the student's marks are written. */
 export const workingPdf = {
-  read: (id: string) => mivexLocal().pdf({ action: 'read', id }),
+  read: (id: string) => mivexLocal().pdf({ action: 'read', id, putsBack: true }),
   save: (page: PageSave) => mivexLocal().pdf({ action: 'save', ...page }),
   marks: (id: string, page: number, known?: string) => mivexLocal().pdf({ action: 'marks', id, page, known }),
   warmSave: (page: Omit<PageSave, 'page' | 'annotations'>) =>

@@ -46,6 +46,7 @@ const sampleStorage = {
   }),
   loadAnnotations: async () => EMPTY_PAGE_ANNOTATIONS,
   saveAnnotations: async () => {},
+  takeOtherVersion: () => Promise.reject(new Error('No other program knows the sample.')),
   prepareSave() {},
   flushAnnotationSaves() {},
 };

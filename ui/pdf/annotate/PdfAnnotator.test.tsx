@@ -46,6 +46,7 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
     openDocument: async () => ({ title: 'Lecture', doc, annotations, unloadedPages: [] }),
     loadAnnotations: async () => EMPTY_PAGE_ANNOTATIONS,
     saveAnnotations: async () => {},
+    takeOtherVersion: vi.fn(),
     prepareSave() {},
     flushAnnotationSaves() {},
   };

@@ -15,8 +15,10 @@ function start() {
     refuses: new Set<number>(),
     ready: Promise.resolve(),
     isFull: false,
+    isChanged: false,
   };
   const pen = { isDown: false };
+  const takeOtherVersion = vi.fn();
   const onSaved = vi.fn();
   const onError = vi.fn();
   const autosaver = createAnnotationAutosaver({
@@ -26,8 +28,10 @@ function start() {
       await disk.ready;
       if (disk.refuses.has(page)) throw new Error('Refused');
       if (disk.isFull) throw new Failure('diskFull');
+      if (disk.isChanged) throw new Failure('pdfChangedBefore');
       disk.pages[page] = marks.texts[0]?.text ?? '';
     },
+    takeOtherVersion,
     prepare() {},
     isDrawing: () => pen.isDown,
     settle() {},
@@ -39,7 +43,7 @@ function start() {
     autosaver.update(
       new Map(Object.entries({ 9: 'old', ...notes }).map(([page, text]) => [Number(page), note(text)])),
     );
-  return { ...autosaver, disk, pen, edit, onSaved, onError };
+  return { ...autosaver, disk, pen, edit, takeOtherVersion, onSaved, onError };
 }
 
 afterEach(() => vi.useRealTimers());
@@ -124,4 +128,20 @@ test('a save that found the disk full is tried again until there is room, but no
   disk.isFull = false;
   await vi.advanceTimersByTimeAsync(20_000);
   expect(disk.pages).toEqual({ 2: 'a' });
+});
+
+test('marks that are refused are saved on the other program’s version, as soon as that can be read', async () => {
+  vi.useFakeTimers();
+  const { edit, disk, takeOtherVersion, flushOrThrow, onError } = start();
+  disk.isChanged = true;
+  takeOtherVersion.mockRejectedValueOnce(new Failure('pdfDamaged')).mockImplementation(async (known) => {
+    disk.isChanged = false;
+    return { stored: known, unsaved: [2] };
+  });
+  edit({ 2: 'a' });
+  await vi.advanceTimersByTimeAsync(800);
+  expect([disk.pages, onError.mock.calls.length]).toEqual([{}, 1]);
+  await vi.advanceTimersByTimeAsync(6000);
+  expect(disk.pages).toEqual({ 2: 'a' });
+  await flushOrThrow();
 });

@@ -2,6 +2,7 @@ import { describe, expect, test } from 'vitest';
 import { EMPTY_PAGE_ANNOTATIONS, type Stroke } from '#core/schemas/annotations';
 import { marksOn, strokes, texts } from '../marks/index.ts';
 import { AnnotationEditor } from './editor.ts';
+import { moverTo } from './other-version.ts';
 
 const a4 = { width: 595, height: 842 };
 
@@ -117,6 +118,23 @@ test('stored marks that come late lie below what was written meanwhile, and no u
   expect(drawn()).toEqual(['stored']);
   editor.redo();
   expect(drawn()).toEqual(['stored', 'early']);
+});
+
+test('marks that have become part of another program’s page come back with no undo; the others go along with theirs', () => {
+  const { editor, draw } = open();
+  const drawn = () =>
+    [1, 2].map((page) => marksOn(editor.state.annotations, page).strokes.map(({ id }) => id));
+  for (const id of ['in the page', 'mine']) draw(stroke(id));
+  const known = editor.content;
+  draw(stroke('new'));
+  const stored = new Map([[2, { ...EMPTY_PAGE_ANNOTATIONS, strokes: [stroke('mine')] }]]);
+  editor.moveTo(moverTo({ places: [2, 3] }, known, stored), []);
+  expect(drawn()).toEqual([[], ['mine', 'new']]);
+  for (const left of [['mine'], []]) {
+    editor.undo();
+    expect(drawn()).toEqual([[], left]);
+  }
+  expect(editor.state.canUndo).toBe(false);
 });
 
 test.each<[string, (editor: AnnotationEditor) => void]>([

@@ -15,6 +15,7 @@ import {
 } from '../marks/index.ts';
 import { AnnotationHistory } from './history.ts';
 import { DEFAULT_INK } from './ink-palette.ts';
+import type { moverTo } from './other-version.ts';
 
 export type ToolName = 'select' | 'text' | 'pen' | 'eraser';
 
@@ -110,6 +111,22 @@ export class AnnotationEditor {
     this.#set({
       annotations: new Map(annotations).set(page, joinMarks(marks, marksOn(annotations, page))),
       unloadedPages: unloadedPages.filter((other) => other !== page),
+    });
+  }
+
+  /** Another program's version has taken the document's place. `before` moves what can be undone there. */
+  moveTo({ now, before }: ReturnType<typeof moverTo>, unloadedPages: number[]): void {
+    const annotations = now(this.#state.annotations);
+    this.#history.moveTo(before, withoutBlankBoxes(annotations));
+    const { selection, isEditing } = this.#state;
+    const remains =
+      selection !== null &&
+      SELECTABLE_KINDS[selection.kind].style(marksOn(annotations, selection.page), selection.id);
+    this.#set({
+      annotations,
+      unloadedPages,
+      selection: remains ? selection : null,
+      isEditing: isEditing && !!remains,
     });
   }
 

@@ -39,6 +39,15 @@ export class AnnotationHistory {
     this.#pending &&= withPage(this.#pending);
   }
 
+  /** Moves every earlier state onto another version of the document. `current` is already there. */
+  moveTo(move: (state: DocumentAnnotations) => DocumentAnnotations, current: DocumentAnnotations): void {
+    const isStep = (state: DocumentAnnotations, index: number, all: DocumentAnnotations[]) =>
+      changedPages(state, all[index + 1] ?? current).length > 0;
+    this.#undo = this.#undo.map(move).filter(isStep);
+    this.#redo = this.#redo.map(move).filter(isStep);
+    this.#pending &&= move(this.#pending);
+  }
+
   record(changed: DocumentAnnotations): void {
     const start = this.#start;
     if (!start) return;

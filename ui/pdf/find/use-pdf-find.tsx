@@ -75,9 +75,10 @@ export function usePdfFind(
   }, [activeMatch, jumpRef]);
 
   // The open document has a new header. The student may have been typing in the field of the old one.
+  const hasOpened = doc !== null;
   useLayoutEffect(() => {
-    if (doc) field.current?.focus();
-  }, [doc]);
+    if (hasOpened) field.current?.focus();
+  }, [hasOpened]);
 
   function step(direction: 1 | -1) {
     setFound((old) => old && showing(old, stepMatchIndex(old.index, old.matches.length, direction)));

@@ -12,16 +12,6 @@ import { loadFonts, textBox } from './text/index.ts';
 export const marksOn = (annotations: DocumentAnnotations, page: number) =>
   annotations.get(page) ?? EMPTY_PAGE_ANNOTATIONS;
 
-/** Two sets of marks on one page, the second on top. */
-export const joinMarks = (below: PageAnnotations, above: PageAnnotations): PageAnnotations =>
-  above === EMPTY_PAGE_ANNOTATIONS
-    ? below
-    : {
-        strokes: [...below.strokes, ...above.strokes],
-        texts: [...below.texts, ...above.texts],
-        highlights: [...below.highlights, ...above.highlights],
-      };
-
 /** From the bottom to the top, as they lie on screen. */
 export async function drawMarks(paper: Paper, marks: PageAnnotations, page: Size): Promise<void> {
   await loadFonts(marks.texts);

@@ -26,7 +26,7 @@ interface PdfDocumentPaneProps extends WorkspaceLink {
   documentId: string;
 }
 
-function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): void }) {
+function Opening(props: PdfDocumentPaneProps) {
   const navigate = useNavigate();
   const [status, setStatus] = useState<SaveStatus>({ text: '' });
   const [storage] = useState(() => new WorkingPdfStorage(setStatus));
@@ -55,7 +55,12 @@ function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): vo
             variant="outline"
             size="sm"
             disabled={isBusy}
-            onClick={() => afterSaving(onReload, () => storage.flushIntoRecovery())}
+            onClick={() =>
+              afterSaving(
+                () => {},
+                () => storage.loadExternalChanges(),
+              )
+            }
           >
             {loadExternal()}
           </Button>
@@ -95,8 +100,5 @@ function Opening({ onReload, ...props }: PdfDocumentPaneProps & { onReload(): vo
 
 /** A library document whose marks are written into its stored PDF. It fills its parent. */
 export function PdfDocumentPane(props: PdfDocumentPaneProps) {
-  const [reloads, setReloads] = useState(0);
-  return (
-    <Opening key={`${props.documentId}:${reloads}`} {...props} onReload={() => setReloads(reloads + 1)} />
-  );
+  return <Opening key={props.documentId} {...props} />;
 }

@@ -1,5 +1,5 @@
 // Gets a stored PDF into the engine, with the marks of the page that is shown first.
-import { PDF_ROUTE, PDF_STATE_HEADER, type PdfState } from '#contracts/pdf';
+import { PDF_ROUTE, PDF_STATE_HEADER, type PdfReadResult, type PdfState } from '#contracts/pdf';
 import type { DocumentAnnotations } from '#core/schemas/annotations';
 import { loadPageAnnotations } from '../../data/annotations.ts';
 import { workingPdf } from '../../data/working-pdf.ts';
@@ -38,11 +38,12 @@ export async function peek(id: string): Promise<StoredPdf | undefined> {
   return { ...JSON.parse(state), doc: file.doc, annotations: marks.annotations };
 }
 
-async function read(id: string, onAdopted: () => void): Promise<StoredPdf> {
-  const { bytes, externalChanges, ...state } = await workingPdf.read(id);
-  if (externalChanges) onAdopted();
+async function read(id: string, onRead: (answer: PdfReadResult) => void): Promise<StoredPdf> {
+  const answer = await workingPdf.read(id);
+  onRead(answer);
+  const { revision, markedPages, pagesToEmbed, bytes } = answer;
   const { annotations } = await loadFirstMarks(id);
-  return { ...state, annotations, doc: await openPdfDocument(bytes) };
+  return { revision, markedPages, pagesToEmbed, annotations, doc: await openPdfDocument(bytes) };
 }
 
 let ahead: { id: string; pdf: ReturnType<typeof peek>; timer: number } | undefined;
@@ -65,7 +66,7 @@ export function readAhead(id: string): void {
   ahead = { id, pdf: peek(id), timer: window.setTimeout(() => takeReadAhead(), KEPT_MS) };
 }
 
-/** `onAdopted` is called when another program's version has become the document. */
-export async function readStoredPdf(id: string, onAdopted: () => void): Promise<StoredPdf> {
-  return (await (takeReadAhead(id) ?? peek(id))) ?? read(id, onAdopted);
+/** `onRead` is called when a read has changed what is stored, such as for another program's version. */
+export async function readStoredPdf(id: string, onRead: (answer: PdfReadResult) => void): Promise<StoredPdf> {
+  return (await (takeReadAhead(id) ?? peek(id))) ?? read(id, onRead);
 }

@@ -9,7 +9,9 @@ test('a document that is opened again is read after its last save', async () => 
   };
   vi.stubGlobal('mivexLocal', { query });
   const open = (storage: WorkingPdfStorage, signal: AbortSignal) =>
-    storage.openDocument('lecture', signal, async () => {}).catch(() => {});
+    storage
+      .openDocument('lecture', signal, { penLifted: async () => {}, noteOtherVersion: async () => {} })
+      .catch(() => {});
 
   const storage = new WorkingPdfStorage(() => {});
   const left = new AbortController();

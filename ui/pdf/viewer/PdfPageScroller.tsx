@@ -39,13 +39,14 @@ interface PdfPageScrollerProps {
   onScrollStateChange?(scrolling: boolean): void;
 }
 
-/** The scrolling column of a document's pages. Another document needs another one (`key`). */
+/** The scrolling column of a document's pages. Another document needs another one (`key`), a new version doesn't. */
 export function PdfPageScroller(props: PdfPageScrollerProps) {
   const { doc, zoom, touchDraws, jumpRef, renderLayers } = props;
   const ownArea = useRef<HTMLDivElement>(null);
   const area = props.areaRef ?? ownArea;
   const pages = useRef<HTMLDivElement>(null);
   const list = useRef<PageList>(undefined);
+  const pictures = useRef<PagePictures>(undefined);
   const [column, setColumn] = useState<PageColumn>();
   const [{ first, last, pageWidth }, setView] = useState<PageListView>({ first: 0, last: 0, pageWidth: 0 });
   const latest = useEffectEvent(() => props);
@@ -53,11 +54,11 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
   useLayoutEffect(() => {
     if (!area.current || !pages.current) return;
     const newColumn = new PageColumn(area.current, pages.current);
-    const pictures = new PagePictures(latest().doc, newColumn, () => latest().onPageDrawn?.());
+    const drawn = new PagePictures(latest().doc, newColumn, () => latest().onPageDrawn?.());
     const made = new PageList(newColumn, {
       documentId: latest().documentId,
       resumePage: latest().resumePage,
-      draw: (view) => pictures.show(view),
+      draw: (view) => drawn.show(view),
       onView: (view) => setView((old) => (isSameView(old, view) ? old : view)),
       onPress: (view) =>
         flushSync(() => {
@@ -70,17 +71,21 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
       onScrolling: (scrolling) => latest().onScrollStateChange?.(scrolling),
     });
     list.current = made;
+    pictures.current = drawn;
     // In a later task, so that the requests for the pages' pictures go out before the layers are rendered.
     scheduler.postTask(() => setColumn(newColumn), { priority: 'user-blocking' });
     if (document.activeElement === document.body) area.current.focus({ preventScroll: true });
     return () => {
       made.close();
-      pictures.close();
+      drawn.close();
     };
   }, [area]);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new zoom changes the layout that is measured
-  useLayoutEffect(() => list.current?.measure(), [zoom]);
+  useLayoutEffect(() => {
+    pictures.current?.replaceDocument(doc);
+    list.current?.measure();
+  }, [zoom, doc]);
 
   useImperativeHandle(
     jumpRef,

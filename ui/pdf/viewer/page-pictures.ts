@@ -16,7 +16,7 @@ interface Picture {
 
 /** The pictures of the pages near the view. They go past React, with which a jump would take a frame longer. */
 export class PagePictures {
-  readonly #doc: PdfDocument;
+  #doc: PdfDocument;
   readonly #column: PageColumn;
   readonly #onDrawn: () => void;
   readonly #pictures = new Map<number, Picture>();
@@ -34,6 +34,16 @@ export class PagePictures {
   close(): void {
     clearTimeout(this.#settling);
     for (const page of this.#pictures.keys()) this.#drop(page);
+  }
+
+  /** The old pictures stay on screen until `show` has drawn the new ones. */
+  replaceDocument(doc: PdfDocument): void {
+    if (doc === this.#doc) return;
+    this.#doc = doc;
+    for (const [page, picture] of this.#pictures) {
+      if (page > doc.pageCount) this.#drop(page);
+      else picture.deviceWidth = 0;
+    }
   }
 
   /** Settles when the pages that this has begun are drawn. */

@@ -1,11 +1,15 @@
 import * as z from 'zod/mini';
-import type { MarksAnswer, PdfRequest, StoredMarks } from '#contracts/pdf';
+import { inkStampId, type MarksAnswer, type PdfRequest, type StoredMarks } from '#contracts/pdf';
 import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations } from '#core/schemas/annotations';
+import { hasMarks } from '#shared/marks';
 import { storedJson } from '../checked.ts';
 import { checkAnnotatedPage, type LocalDatabase } from '../database/index.ts';
 import { digestJson } from '../digest.ts';
 import { timeAfter } from '../time-after.ts';
+import { isOutdated, marksToKeep, stampIdsOf } from './marks-to-keep.ts';
+import { forgetRefused, refusedKey } from './refused-marks.ts';
 import { ownSaveKey } from './source-stamp.ts';
+import type { LeftStamp } from './stamps/adopt.ts';
 
 export type MarksRequest = Omit<Extract<PdfRequest, { action: 'marks' }>, 'action'>;
 
@@ -13,11 +17,15 @@ const revisionKey = (id: string) => `pdf-revision:${id}`;
 const embeddedKey = (id: string, page: number) => `pdf-embedded:${id}:${page}`;
 const writingKey = (id: string) => `pdf-writing:${id}`;
 const notedKey = (id: string, page: number) => `pdf-noted:${id}:${page}`;
+const stampsKey = (id: string, page: number) => `pdf-stamps:${id}:${page}`;
 const missingKey = (id: string) => `pdf-missing:${id}`;
 
 /** A save that the database knows of, while the file may still have the `revision` from before it. */
 const writingSchema = z.object({ revision: z.string(), page: z.int() });
 type Writing = z.infer<typeof writingSchema>;
+
+/** By their ids, the stamps that the last save of a page has left in the file, and since when they have looked so. */
+const stampsSchema = z.record(z.string(), z.object({ fingerprint: z.string(), savedAt: z.number() }));
 
 /** The marks on a page that the latest notes were made from, with their time, and when others took their place. */
 const notedSchema = z.object({ hash: z.string(), time: z.string(), until: z.string() });
@@ -35,7 +43,8 @@ const unmarked = { ...marksOf(EMPTY_PAGE_ANNOTATIONS), updated_at: new Date(0).t
 const forgetDocument = (id: string) => `
   DELETE FROM local_preferences
   WHERE key IN ('pdf-revision:' || ${id}, 'pdf-writing:' || ${id}, 'pdf-own-save:' || ${id}, 'pdf-missing:' || ${id})
-  OR key GLOB 'pdf-embedded:' || ${id} || ':*' OR key GLOB 'pdf-noted:' || ${id} || ':*'`;
+  OR key GLOB 'pdf-embedded:' || ${id} || ':*' OR key GLOB 'pdf-stamps:' || ${id} || ':*'
+  OR key GLOB 'pdf-noted:' || ${id} || ':*'`;
 
 const atPage = 'WHERE document_id = @document_id AND page_no = @page_no';
 
@@ -57,7 +66,10 @@ export class PdfRecords {
     // A trigger, since documents are deleted in several places. A revision left behind would make a new file with
     // the same id look changed by another app.
     database.db.exec(`
-      CREATE TEMP TRIGGER IF NOT EXISTS forget_pdf AFTER DELETE ON documents BEGIN ${forgetDocument('old.id')}; END`);
+      CREATE TEMP TRIGGER IF NOT EXISTS forget_pdf AFTER DELETE ON documents BEGIN
+        ${forgetDocument('old.id')};
+        DELETE FROM local_preferences WHERE key GLOB 'refused-marks:' || old.id || ':*';
+      END`);
   }
 
   /** Of the file as it was last written or adopted. */
@@ -107,7 +119,7 @@ export class PdfRecords {
   beginSave(
     id: string,
     writing: Writing,
-    saved: { revision: string; ownSave: string },
+    saved: { revision: string; ownSave: string; stamps: Record<string, string> },
     annotations: PageAnnotations,
   ) {
     const database = this.#database;
@@ -117,17 +129,22 @@ export class PdfRecords {
       [revisionKey(id), saved.revision],
       [ownSaveKey(id), saved.ownSave],
       [embeddedKey(id, writing.page), 'true'],
+      [stampsKey(id, writing.page), JSON.stringify(this.#datedStamps(id, writing.page, saved.stamps))],
       [writingKey(id), JSON.stringify(writing)],
     ]);
     const earlierRow = database.statement(`SELECT * FROM annotations ${atPage}`).get(place);
     const marks = marksOf(annotations);
     const { time, noted } = this.#timeOfMarks(place, marks, (earlierRow ?? unmarked) as typeof unmarked);
     if (noted) preferences.set(notedKey(id, writing.page), JSON.stringify(noted));
-    const earlier = [...preferences.keys()].map((key) => ({ key, value: database.preference(key) }));
+    const earlier = [...preferences.keys(), refusedKey(id, writing.page)].map((key) => ({
+      key,
+      value: database.preference(key),
+    }));
 
     database.durably(() => {
       database.statement(storePage).run({ ...place, ...marks, updated_at: time });
       for (const [key, value] of preferences) database.setPreference(key, value);
+      forgetRefused(database, id, writing.page); // this save has them too
     });
 
     return () =>
@@ -139,6 +156,21 @@ export class PdfRecords {
           else database.setPreference(key, value);
         }
       });
+  }
+
+  #stampsOn(id: string, page: number) {
+    return storedJson(stampsSchema, this.#database.preference(stampsKey(id, page)));
+  }
+
+  #datedStamps(id: string, page: number, stamps: Record<string, string>): z.infer<typeof stampsSchema> {
+    const earlier = this.#stampsOn(id, page);
+    const now = { savedAt: Date.now() };
+    return Object.fromEntries(
+      Object.entries(stamps).map(([stamp, fingerprint]) => {
+        const before = earlier?.[stamp];
+        return [stamp, before?.fingerprint === fingerprint ? before : { fingerprint, ...now }];
+      }),
+    );
   }
 
   /** Later than the notes made from the document, unless these are the marks that they were made from. */
@@ -190,15 +222,78 @@ export class PdfRecords {
     });
   }
 
-  /** Another app's version is the document now, and its marks can no longer be edited here. */
-  adopt(id: string, revision: string, pageCount: number) {
+  marksOn(id: string, page: number): PageAnnotations {
+    const [row] = this.#database.rows('annotations', 'WHERE document_id = ? AND page_no = ?', [id, page]);
+    const { strokes, texts, highlights } = (row ?? EMPTY_PAGE_ANNOTATIONS) as PageAnnotations;
+    return { strokes, texts, highlights };
+  }
+
+  /** What the last saves have left in the file. `refused` are the marks that the student has had on some pages since. */
+  leftStamps(id: string, refused = new Map<number, PageAnnotations>()): LeftStamp[] {
+    return this.markedPages(id).flatMap((page) => {
+      const record = this.#stampsOn(id, page);
+      const isStamped = this.#database.preference(embeddedKey(id, page)) !== undefined;
+      const marks = refused.get(page);
+      if (!record && !marks && isStamped) return []; // saved by an earlier version of Mivex
+      const stored = record && !marks ? EMPTY_PAGE_ANNOTATIONS : this.marksOn(id, page);
+      // A page without ink is known to have none: a stamp there is from before that was erased.
+      const stamps: Record<string, { fingerprint?: string; savedAt: number }> = record
+        ? { [inkStampId(page)]: { fingerprint: 'none', savedAt: 0 }, ...record }
+        : Object.fromEntries(stampIdsOf(page, stored).map((stamp) => [stamp, { savedAt: 0 }]));
+      return Object.entries(stamps).map(([stamp, left]) => ({
+        ...left,
+        id: stamp,
+        page,
+        isOutdated: !isStamped || (marks !== undefined && isOutdated(stamp, page, stored, marks)),
+      }));
+    });
+  }
+
+  /** By page, what another program's version lacks. `takenOut` are the stamps that it no longer has. */
+  marksToKeep(id: string, refused = new Map<number, PageAnnotations>(), takenOut: LeftStamp[] = []) {
+    const kept = new Map<number, PageAnnotations>();
+    for (const page of new Set([...this.markedPages(id), ...refused.keys()])) {
+      const isStamped = this.#database.preference(embeddedKey(id, page)) !== undefined;
+      const editable = takenOut.filter((stamp) => stamp.page === page).map((stamp) => stamp.id);
+      if (isStamped && !refused.has(page) && !editable.length) continue;
+      const stored = this.marksOn(id, page);
+      const stamped = isStamped ? stored : EMPTY_PAGE_ANNOTATIONS;
+      const marks = marksToKeep(page, refused.get(page) ?? stored, stamped, new Set(editable));
+      if (hasMarks(marks)) kept.set(page, marks);
+    }
+    return kept;
+  }
+
+  /** Another app's version is the document now. Only `kept` can still be edited, and is yet to be stamped into it. */
+  adopt(id: string, revision: string, pageCount: number, kept: Map<number, PageAnnotations>) {
     this.#database.durably(() => {
       // Marks beyond the recorded count are refused, so a page that was inserted there must be counted.
       this.#database
         .statement('UPDATE documents SET page_count = max(page_count, min(?, 100)) WHERE id = ?')
         .run(pageCount, id);
-      this.#database.statement('DELETE FROM annotations WHERE document_id = ?').run(id);
+      for (const page of this.markedPages(id)) {
+        if (!kept.has(page))
+          this.#database
+            .statement(`DELETE FROM annotations ${atPage}`)
+            .run({ document_id: id, page_no: page });
+        for (const key of [embeddedKey, stampsKey]) this.#database.deletePreference(key(id, page));
+      }
       this.#database.setPreference(revisionKey(id), revision);
+      this.putBack(id, kept);
+    });
+  }
+
+  /** These marks are on their pages from now on, and are yet to be stamped into the file. */
+  putBack(id: string, pages: Map<number, PageAnnotations>) {
+    this.#database.durably(() => {
+      for (const [page, annotations] of pages) {
+        const place = { document_id: id, page_no: page };
+        const stored = this.#database.statement(`SELECT * FROM annotations ${atPage}`).get(place);
+        const marks = marksOf(annotations);
+        const { time } = this.#timeOfMarks(place, marks, (stored ?? unmarked) as typeof unmarked);
+        this.#database.statement(storePage).run({ ...place, ...marks, updated_at: time });
+        this.#database.deletePreference(embeddedKey(id, page));
+      }
     });
   }
 

@@ -4,7 +4,7 @@ import { Failure, fromPlain, type PlainFailure } from '#contracts/failures';
 import script from './main.ts?thread';
 import type { tasks } from './versions.ts';
 
-export type { NextVersion, ShownParts } from './versions.ts';
+export type { AdoptedVersion, NextVersion, SavedVersion, ShownParts } from './versions.ts';
 
 type Tasks = typeof tasks;
 

@@ -12,8 +12,9 @@ import { rewrite } from '../format/library.ts';
 import { PdfFile } from '../format/pdf-file.ts';
 import { withSinglePage } from '../format/single-page.ts';
 import { Update } from '../format/update.ts';
-import { type Picture, pictureOf } from '../stamps/picture.ts';
-import { disownStamps, removeMivexAnnotations, type Stamp, withoutStamps } from '../stamps/stamp.ts';
+import { adoptStamps, type LeftStamp } from '../stamps/adopt.ts';
+import { fingerprintOf, type Picture, pictureOf } from '../stamps/picture.ts';
+import { removeMivexAnnotations, type Stamp, withoutStamps } from '../stamps/stamp.ts';
 import { detached, openStampedPdf, type StampedPdf, stampPage, writeSection } from '../stamps/stamped-pdf.ts';
 import {
   hashOf,
@@ -26,6 +27,7 @@ import {
 } from '../stored-file.ts';
 import { recoverPdfText } from '../text-recovery/recover-text.ts';
 import { emptyLecture } from './empty-lecture.ts';
+import { placesOf } from './places.ts';
 import { withScratch } from './scratch.ts';
 
 /** A version that lies flushed in a temporary file, ready to take the stored PDF's place. */
@@ -36,6 +38,21 @@ export interface NextVersion {
   replaces?: string;
   /** A temporary name of that file, under which it outlives being replaced. */
   replaced: string;
+}
+
+/** The same, made by a save. */
+export interface SavedVersion extends NextVersion {
+  /** The fingerprints of the page's stamps, by their ids. */
+  stamps: Record<string, string>;
+}
+
+/** Another program's version, in which our stamps are no longer ours. */
+export interface AdoptedVersion extends NextVersion {
+  pageCount: number;
+  /** The stamps whose marks the student goes on editing: the pages lack them now. */
+  editable: LeftStamp[];
+  /** Pages that are known by their stamps: the number before, and now. */
+  knownPages: [number, number][];
 }
 
 interface Version {
@@ -191,7 +208,7 @@ async function warm(_: null): Promise<void> {
 }
 
 /** The PDF to show. Of a file that another has written, also the version in which its stamps are no longer ours. */
-async function read(file: FileToRead) {
+async function read({ left, ...file }: FileToRead & { left: LeftStamp[] }) {
   const { path } = file;
   const identity = identityOf(path);
   const stored = readPdf(path);
@@ -199,17 +216,20 @@ async function read(file: FileToRead) {
   const version = versionOf(stored, opened);
   if (!isForeign(opened, version.revision, file)) {
     remember(path, { ...version, pdf: detached(version.pdf), identity });
-    return { revision: version.revision, bytes: await displayCopy(opened.baseFile, opened.pdf) };
+    const bytes = await displayCopy(opened.baseFile, opened.pdf);
+    return { revision: version.revision, bytes, pageCount: opened.pdf.pages.length };
   }
 
   const update = new Update(new PdfFile(opened.bytes));
-  disownStamps(update);
+  const { editable, knownPages } = adoptStamps(update, left);
   const disowned = update.apply();
   const { baseFile, pdf } = openStampedPdf(disowned);
   const bytes = await displayCopy(baseFile, pdf);
   const revision = hashOf(disowned).digest('hex');
-  const adopted = readyToReplace(path, identity, writeTemporary(path, 0, [disowned]), revision);
-  return { revision, bytes, adopted: { ...adopted, pageCount: pdf.pages.length } };
+  const pageCount = pdf.pages.length;
+  const next = readyToReplace(path, identity, writeTemporary(path, 0, [disowned]), revision);
+  const adopted: AdoptedVersion = { ...next, pageCount, editable, knownPages };
+  return { revision, bytes, pageCount, adopted };
 }
 
 async function storedVersion(path: string, revision: string): Promise<Version | undefined> {
@@ -255,12 +275,13 @@ const hashOn = (hash: Hash, pieces: Buffer[]) =>
   pieces.reduce((next, piece) => next.update(piece), hash.copy());
 
 /** Prepares the version with these stamps on one page. Returns nothing if the file no longer is that revision. */
-async function stamp(request: PageToStamp): Promise<NextVersion | undefined> {
+async function stamp(request: PageToStamp): Promise<SavedVersion | undefined> {
   const { path, page } = request;
   const stored = await storedVersion(path, request.revision);
   if (!stored) return undefined;
   const { baseHash, rewritten, identity } = stored;
-  const pdf = stampPage(stored.pdf, page, await stampsOf(request.appearances));
+  const stamps = await stampsOf(request.appearances);
+  const pdf = stampPage(stored.pdf, page, stamps);
   const section = writeSection(pdf);
   // After a line break, the section begins with the other pages' objects. While one page is written on, they stay.
   const others = [...pdf.stamped].flatMap(([number, objects]) => (number === page ? [] : objects)).length + 1;
@@ -280,7 +301,11 @@ async function stamp(request: PageToStamp): Promise<NextVersion | undefined> {
     baseHash,
     beforeLastPage: { page, hash },
   });
-  return readyToReplace(path, identity, temporary, revision);
+  const next = readyToReplace(path, identity, temporary, revision);
+  return {
+    ...next,
+    stamps: Object.fromEntries(stamps.map(({ id, picture, rect }) => [id, fingerprintOf(picture, rect)])),
+  };
 }
 
 /** Once the PDF is replaced: its earlier version becomes a side file, and both names reach the disk. */
@@ -301,5 +326,6 @@ export const tasks = {
   },
   stamp,
   keepReplaced,
+  placesOf: async (versions: Parameters<typeof placesOf>[0]) => placesOf(versions),
   revisionOf: async (path: string) => hashOf(readPdf(path)).digest('hex'),
 };

@@ -1,0 +1,75 @@
+// Another program has changed the file while the student writes on it. In its version, the marks that it had seen are
+// part of the pages: seen, but no longer edited here.
+import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
+import type { PdfDocument } from '../engine/index.ts';
+import { highlights, joinMarks, marksOn, type PageChange, strokes, texts } from '../marks/index.ts';
+
+export interface OtherVersion {
+  doc: PdfDocument;
+  /** Where each page now is, or null if it is gone. Missing while they are all in their places. */
+  places?: (number | null)[];
+  /** The pages with marks that can still be edited. */
+  markedPages: number[];
+  /** Those of them whose marks are yet to be stamped into it. */
+  pagesToEmbed: number[];
+}
+
+interface Mark {
+  id: string;
+}
+
+const removeMarks =
+  (goes: (mark: Mark) => boolean): PageChange =>
+  (marks) =>
+    highlights.removeWhere(goes)(texts.removeWhere(goes)(strokes.removeWhere(goes)(marks)));
+
+const marksById = ({ strokes, texts, highlights }: PageAnnotations) =>
+  new Map<string, Mark>([...strokes, ...texts, ...highlights].map((mark) => [mark.id, mark]));
+
+export const placeIn = ({ places }: Pick<OtherVersion, 'places'>, page: number): number | null =>
+  places ? (places[page - 1] ?? null) : page;
+
+/**
+ * Moves an editor's marks onto the version. Of those that were `saved` before, it has as part of its pages what isn't
+ * among the `editable` ones now.
+ */
+export function moverTo(
+  version: Pick<OtherVersion, 'places'>,
+  saved: DocumentAnnotations,
+  editable: DocumentAnnotations,
+) {
+  const inPages = new Map(
+    [...saved].map(([page, marks]) => {
+      const left = marksById(marksOn(editable, placeIn(version, page) ?? 0));
+      return [page, new Map([...marksById(marks)].filter(([id]) => !left.has(id)))];
+    }),
+  );
+
+  const move = (annotations: DocumentAnnotations, goes: (mark: Mark, asSaved: Mark) => boolean) => {
+    const moved = new Map<number, PageAnnotations>();
+    for (const [page, marks] of annotations) {
+      const place = placeIn(version, page);
+      const gone = inPages.get(page);
+      if (place === null) continue;
+      const left = gone?.size
+        ? removeMarks((mark) => {
+            const asSaved = gone.get(mark.id);
+            return asSaved !== undefined && goes(mark, asSaved);
+          })(marks)
+        : marks;
+      moved.set(place, joinMarks(left, marksOn(moved, place)));
+    }
+    return moved;
+  };
+
+  return {
+    /** What the student has changed meanwhile stays, in its new form. */
+    now: (annotations: DocumentAnnotations) =>
+      move(
+        annotations,
+        (mark, asSaved) => mark === asSaved || JSON.stringify(mark) === JSON.stringify(asSaved),
+      ),
+    /** An undo must bring no mark back that is part of a page. */
+    before: (annotations: DocumentAnnotations) => move(annotations, () => true),
+  };
+}
