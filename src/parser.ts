@@ -11,7 +11,7 @@ interface ParserCalls {
   /** The PDF that waits at this address. It stays open for the calls that follow. */
   openPdf(request: { address: string }): { pageCount: number };
   /** Each page's text on one line. It ends with the page at which they together pass `maxLength`. */
-  readPdfText(request: { maxLength: number }): { pageTexts: string[] };
+  readPdfText(request: { maxLength: number }): { pageTexts: string[]; isPrint: boolean };
   readPdfLabels(request: object): { pageLabels: string[] | null };
   /** `image` is a JPEG data URL. `marks` take the place of those that the file itself holds. */
   drawPdfPage(request: { page: number; marks?: PageAnnotations | null }): { image: string };

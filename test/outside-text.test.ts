@@ -56,6 +56,7 @@ import { splitExplanationSegments } from '../ui/markdown/text/explanations.ts';
 import { preprocessStudyMarkdown } from '../ui/markdown/text/prepare.ts';
 import { linkSlideReferences } from '../ui/markdown/text/slide-links.ts';
 import { answerMarkdown } from '../ui/material/answer-markdown.ts';
+import { findAddresses } from '../ui/material/export-pdf/addresses.ts';
 import { ankiFieldHtml } from '../ui/study/flashcards/export.ts';
 import { matchAnswerToOption } from '../ui/study/questions/checking.ts';
 
@@ -110,6 +111,7 @@ const readers: Record<string, (text: string) => unknown> = {
   stripSourceBoundaryMarkers: (text) => stripSourceBoundaryMarkers(`end of ${text}`),
   namedYears,
   announcementCitations: (text) => announcementCitations([], undefined, text),
+  findAddresses,
   answerUrls,
   'answerUrls of a text with an address': (text) => answerUrls(`https://a.example ${text}`),
   citedHandles,

@@ -26,7 +26,7 @@ function inquire(): Inquiry {
   return { addresses, answered: latest };
 }
 
-async function findLink(address: string): Promise<string | null> {
+export async function findLink(address: string): Promise<string | null> {
   if (!known.has(address)) {
     next ??= inquire();
     next.addresses.add(address);

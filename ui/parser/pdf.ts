@@ -4,6 +4,7 @@ import {
   copyPages,
   fetchPdfInBackground,
   hideMarks,
+  isPrint,
   loadPageBitmap,
   loadPageLabels,
   loadPlainText,
@@ -41,7 +42,7 @@ export const readPdfText: ParserHandlers['readPdfText'] = async ({ maxLength }) 
     length += text.length;
   }
   if (failures.length > 0 && failures.length === pageTexts.length) throw failures[0];
-  return { pageTexts };
+  return { pageTexts, isPrint: await isPrint(doc).catch(() => false) };
 };
 
 export const readPdfLabels: ParserHandlers['readPdfLabels'] = async () => ({

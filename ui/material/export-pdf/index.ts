@@ -2,6 +2,7 @@ import type { ReactElement } from 'react';
 import { printStudyPdf } from '../../data/study-pdf.ts';
 import { untilShown } from '../../markdown/index.ts';
 import { downloadBlob } from '../download.ts';
+import { breakUnknownAddresses } from './addresses.ts';
 import { buildStudyPdfArticle, type StudyPdfOptions } from './article.ts';
 import { fitWideContent } from './fit.ts';
 import { buildStudyPdfHtml, papers } from './page.ts';
@@ -29,7 +30,9 @@ export async function exportStudyPdf(
 /** The printed page runs no script, so what is too wide for the paper is measured and scaled in this window. */
 async function renderStudyPdf(title: string, element: HTMLElement, options: StudyPdfOptions): Promise<Blob> {
   await untilShown();
-  const article = document.body.appendChild(buildStudyPdfArticle(title, element, options));
+  const article = buildStudyPdfArticle(title, element, options);
+  await breakUnknownAddresses(article);
+  document.body.append(article);
   try {
     article.getBoundingClientRect(); // asks for the fonts of what was folded away on screen
     await document.fonts.ready;

@@ -206,6 +206,11 @@ export function loadPageLabels({ file }: PdfDocument): Promise<string[] | null> 
   return backgroundEngine.run(file, (thread) => thread.send('labels', { document: file.id }));
 }
 
+/** Whether Mivex has printed it, so that a model wrote what it says. */
+export function isPrint({ file }: PdfDocument): Promise<boolean> {
+  return backgroundEngine.run(file, (thread) => thread.send('isPrint', { document: file.id }));
+}
+
 /** Leaves the student's marks out of the page's later bitmaps, for callers that draw them themselves. */
 export function hideMarks({ file }: PdfDocument, page: number): Promise<void> {
   return backgroundEngine.run(file, (thread) => thread.send('hideMarks', { document: file.id, page }));

@@ -50,6 +50,7 @@ interface EngineOperations {
   jpeg(request: OfPage & PageSize & JpegLimits): Blob;
   compress(request: JpegLimits & { picture: ImageBitmap }): Blob;
   labels(request: OfDocument): string[] | null;
+  isPrint(request: OfDocument): boolean;
   hideMarks(request: OfPage): void;
   extract(request: OfDocument & { pages: number[] }): Uint8Array<ArrayBuffer>;
   adoptCanvas(request: { canvas: number; surface: OffscreenCanvas }): void;

@@ -173,10 +173,11 @@ export class TextIndex {
     const checkUnchanged = () => {
       if (this.stamp(document) !== stamp) throw new Failure('fileChangedWhileRead');
     };
+    const hasOwnBytes = await isStudyPdf(pdf);
     const extraction = parser.extractPdf(pdf, { signal: this.#closed.signal });
-    const { text: printed, pages } = await extraction.finally(checkUnchanged);
+    const { text: printed, pages, isPrint = false } = await extraction.finally(checkUnchanged);
     const text = slideText(this.#parts, document.id, pages) ?? printed;
-    const entry = { version: VERSION, stamp, text, pages, isStudyPdf: await isStudyPdf(pdf) };
+    const entry = { version: VERSION, stamp, text, pages, isStudyPdf: hasOwnBytes || isPrint };
     database.setPreference(entryKey(document.id), JSON.stringify(entry));
     this.#parts.onRead?.();
     return { text, pages };

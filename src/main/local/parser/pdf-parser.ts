@@ -17,6 +17,8 @@ export interface CoursePdfExtraction {
   text: string;
   /** Of the whole PDF, also when the text ends early. */
   pages: number;
+  /** Mivex has printed it, so a model wrote what it says. */
+  isPrint?: boolean;
   /** A JPEG data URL for each page, when they were asked for. */
   pageImages?: string[];
   /** The numbers printed on the pages, when they were asked for; null when the PDF names none. */
@@ -94,11 +96,12 @@ async function extract(
   const { pageCount: pages } = await parser.call('openPdf', { address: parser.offer(pdf) });
   if (labelsOnly) return { text: '', pages, ...(await parser.call('readPdfLabels', {})) };
 
-  const { pageTexts } = await parser.call('readPdfText', { maxLength: MAX_TEXT_LENGTH });
+  const { pageTexts, isPrint } = await parser.call('readPdfText', { maxLength: MAX_TEXT_LENGTH });
   const text = withPageMarkers(pageTexts);
   if (!withPageImages) {
     const isCut = text.length > MAX_TEXT_LENGTH;
-    return { text: isCut ? `${text}\n[Text indexing stopped at size limit.]` : text, pages };
+    const whole = isCut ? `${text}\n[Text indexing stopped at size limit.]` : text;
+    return { text: whole, pages, ...(isPrint && { isPrint }) };
   }
   const pageImages: string[] = [];
   for (let page = 1; page <= pages; page++) {

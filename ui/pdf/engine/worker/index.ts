@@ -21,6 +21,7 @@ import { LoadedFile } from './loaded-file.ts';
 import { withPagePixels } from './page-pixels.ts';
 import { readPageLabels, readPlainText, readTextLayer } from './page-text.ts';
 import { Pdfium, Refusal } from './pdfium.ts';
+import { isPrint } from './print-mark.ts';
 import { warmCode, warmMemory } from './warm-up.ts';
 
 let pdfium: Pdfium | undefined;
@@ -85,6 +86,7 @@ const operations: {
     return encodeJpeg(limits);
   },
   labels: async (request) => readPageLabels(await wholeDocument(request)),
+  isPrint: async (request) => isPrint(await wholeDocument(request)),
   hideMarks: async (request) => hideMarks(await wholeDocument(request), request.page),
   extract: async (request) => extractPages(await wholeDocument(request), request.pages),
   adoptCanvas: ({ canvas, surface }) => adoptCanvas(canvas, surface),
