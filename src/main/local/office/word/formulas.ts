@@ -1,4 +1,4 @@
-import { breakFormulas } from './formula-pieces.ts';
+import { breakFormulas } from './formula-lines.ts';
 
 /** An empty text is as good as a letter to LibreOffice. */
 const NOTHING = '""';
@@ -11,9 +11,10 @@ const COMMAND = /^(&\w+;|[%#^_`~@|∥‖⌈⌉⌊⌋⟨⟩])$/;
 
 /** LibreOffice reads a formula's text as commands: "in" and "over" are some, and an operator needs both its sides. */
 function quote(token: string, style: string, isLast: boolean): string {
-  if (/^[()[\]]$/.test(token)) return `\\${token}`;
+  if (/^[()[\]]$/.test(token)) return `"${token}"`;
   if (/\p{L}{2}/u.test(token) && !token.startsWith('&')) return `${style}"${token}"`;
   if (token === '&quot;' || token === '"') return '″';
+  if (token === '~') return `${NOTHING}∼${NOTHING}`;
   if (token === '\\') return `${NOTHING}∖${NOTHING}`;
   if (NEEDS_NO_LEFT_SIDE.test(token)) return isLast ? token + NOTHING : token;
   if (OPERATOR.test(token) && token !== '|') return NOTHING + token + NOTHING;
@@ -29,12 +30,15 @@ function quoteText(text: string, style: string): string {
 
 // None of these looks further than the next tag: a file from outside must not make them search it again and again.
 const texts = /(<m:t\b[^<>]*>)([^<]*)/g;
-const emptyParts = /<m:(sub|sup|deg|lim)(?:\/>|>(<m:ctrlPr>(?:(?!<\/?m:).)*<\/m:ctrlPr>)?<\/m:\1>)/gs;
+const emptyParts =
+  /<m:(e|num|den|sub|sup|deg|lim)(?:\/>|>(<m:ctrlPr>(?:(?!<\/?m:).)*<\/m:ctrlPr>)?<\/m:\1>)/gs;
 
 function protectRun(run: string): string {
   if (run.includes('<m:nor')) return run; // quoted by LibreOffice itself
   const style = run.includes('<m:sty m:val="p"/>') ? '' : ' ital ';
-  return run.replace(texts, (_, tag, text) => tag + quoteText(text, style));
+  const shown = run.replace('<w:noBreakHyphen/>', '<m:t>-</m:t>');
+  if (!shown.includes('<m:t')) return `${shown}<m:t>${NOTHING}</m:t>`;
+  return shown.replace(texts, (_, tag, text) => tag + quoteText(text, style));
 }
 
 /** In equations below each other, an "&" only says what stands below what. */

@@ -1,0 +1,34 @@
+import { type Element, isSettings, letters, parse, settingOf, signsAround } from './formula-tree.ts';
+
+/** What these hold is no higher than a line of text. */
+const LOW = /^(?:m:(?:r|t|e|d|sSub|sSup|sSubSup|sub|sup|func|fName|box))?$/;
+/** As a letter, a bar doesn't tell on which side it stands. */
+const PLAIN = /^[^|‖]?$/;
+
+/** LibreOffice 7.4 stretches brackets even around single letters, until they look like bars. Those become letters. */
+export function withPlainBrackets(xml: string): string {
+  const signs: { from: number; to: number; sign: string }[] = [];
+  function isLow(element: Element): boolean {
+    if (isSettings(element)) return true;
+    const { name, start, end, children } = element;
+    if (!children.map(isLow).every(Boolean) || !LOW.test(name)) return false;
+    const [before, after] = signsAround(element, xml);
+    if (name !== 'm:d' || !PLAIN.test(before) || !PLAIN.test(after)) return true;
+    const between = settingOf(element, 'm:sepChr', xml) ?? '|';
+    const parts = children.filter((child) => child.name === 'm:e');
+    let from = start;
+    for (const [index, part] of parts.entries()) {
+      signs.push({ from, to: part.from, sign: index ? between : before });
+      from = part.to;
+    }
+    signs.push({ from, to: end, sign: after });
+    return true;
+  }
+  isLow(parse(xml));
+  let [text, done] = ['', 0];
+  for (const { from, to, sign } of signs.sort((one, other) => one.from - other.from)) {
+    text += xml.slice(done, from) + letters(sign);
+    done = to;
+  }
+  return text + xml.slice(done);
+}

@@ -1,0 +1,83 @@
+/** A part of a formula, by its places in the text. */
+export interface Element {
+  name: string;
+  /** Where it begins and ends, and where what it holds does. */
+  start: number;
+  from: number;
+  to: number;
+  end: number;
+  children: Element[];
+  /** Beside each other. */
+  letters: number;
+  /** LibreOffice would drop something in it. */
+  isLossy: boolean;
+}
+
+/** The parts of these stand above each other. */
+const STACKS = /^m:(?:f|eqArr|m)$/;
+const TAGS = /<(\/?)(m:\w+|w:object|w:br)\b[^<>]*?(\/?)>/g;
+
+/** Reads each tag once, however deep it lies. */
+export function parse(xml: string): Element {
+  const create = (name: string, start: number, from: number): Element => {
+    const end = xml.length;
+    return { name, start, from, to: end, end, children: [], letters: 0, isLossy: name.startsWith('w:') };
+  };
+  const root = create('', 0, 0);
+  const open = [root];
+  for (const { index, 0: tag, 1: closing, 2: name = '', 3: empty } of xml.matchAll(TAGS)) {
+    const after = index + tag.length;
+    if (!closing) {
+      const element = create(name, index, after);
+      open.at(-1)?.children.push(element);
+      open.push(element);
+    }
+    const [parent, element] = open.slice(-2);
+    if (!parent || !element || !(closing || empty)) continue;
+    open.pop();
+    element.to = closing ? index : after;
+    element.end = after;
+    if (element.name === 'm:t')
+      element.letters = xml.slice(element.from, element.to).replace(/\s/g, '').length;
+    parent.letters = STACKS.test(parent.name)
+      ? Math.max(parent.letters, element.letters)
+      : parent.letters + element.letters;
+    parent.isLossy ||= element.isLossy;
+  }
+  return root;
+}
+
+export const markupOf = ({ start, end }: Element, xml: string) => xml.slice(start, end);
+
+export const isSettings = ({ name }: Element) => name.endsWith('Pr');
+
+/** How a part of this kind looks, by the name of the setting. An empty text means that it shows nothing there. */
+export function settingOf({ name, children }: Element, setting: string, xml: string): string | undefined {
+  const settings = children.find((child) => child.name === `${name}Pr`)?.children ?? [];
+  const found = settings.find((each) => each.name === setting);
+  return found && (/m:val="([^"]*)"/.exec(xml.slice(found.start, found.from))?.[1] ?? '');
+}
+
+/** Leaves out parts of one kind. */
+export function without(prefix: string, { start, end, children }: Element, xml: string): string {
+  let [kept, done] = ['', start];
+  for (const child of children) {
+    if (!child.name.startsWith(prefix)) continue;
+    kept += xml.slice(done, child.start);
+    done = child.end;
+  }
+  return kept + xml.slice(done, end);
+}
+
+export const letters = (text: string) => text && `<m:r><m:t>${text}</m:t></m:r>`;
+
+/** How the parts of a fraction stand on one line. */
+const SIGNS: Record<string, [before: string, after: string]> = { 'm:num': ['(', ')/'], 'm:den': ['(', ')'] };
+
+export function signsAround(element: Element, xml: string): [before: string, after: string] {
+  const signOf = (setting: string, usual: string) => settingOf(element, setting, xml) ?? usual;
+  if (element.name === 'm:nary') return [signOf('m:chr', '∫'), ''];
+  return element.name === 'm:d'
+    ? [signOf('m:begChr', '('), signOf('m:endChr', ')')]
+    : (SIGNS[element.name] ?? ['', '']);
+}
