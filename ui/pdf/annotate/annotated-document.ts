@@ -50,9 +50,9 @@ export interface AnnotationStorage {
   saveAnnotations(documentId: string, page: number, marks: PageAnnotations): Promise<void>;
   /**
    * Makes another program's version the document, with all marks on it whose saves were refused. The caller destroys
-   * its `doc` too.
+   * its `doc` too, and saves them on all but the pages that it hasn't loaded.
    */
-  takeOtherVersion(documentId: string): Promise<OtherVersion>;
+  takeOtherVersion(documentId: string, unloadedPages: number[]): Promise<OtherVersion>;
   /** These marks will probably be saved in a moment. */
   prepareSave(page: number, marks: PageAnnotations): void;
   /** Runs the last save of a document that is left, so that opening it again can wait for it. */
@@ -107,9 +107,10 @@ function startAutosave(
   let taking: Promise<unknown> = Promise.resolve();
 
   async function moveToOtherVersion(saved: DocumentAnnotations) {
-    const version = await storage.takeOtherVersion(documentId);
+    const { unloadedPages } = editor.state;
+    const version = await storage.takeOtherVersion(documentId, unloadedPages);
     const { markedPages, pagesToEmbed } = version;
-    const unloaded = editor.state.unloadedPages.map((page) => placeIn(version, page));
+    const unloaded = unloadedPages.map((page) => placeIn(version, page));
     const editable = new Map<number, PageAnnotations>();
     for (const page of markedPages) {
       if (!unloaded.includes(page)) editable.set(page, await storage.loadAnnotations(documentId, page));

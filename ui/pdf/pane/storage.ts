@@ -10,7 +10,13 @@ import { flushPendingSaves, holdClose } from '../../data/pending-saves.ts';
 import { recordRecentFile } from '../../data/recent-files.ts';
 import { workingPdf } from '../../data/working-pdf.ts';
 import { toast } from '../../kit/toast.tsx';
-import type { AnnotationStorage, Editing, OtherVersion, StoredDocument } from '../annotate/index.ts';
+import {
+  type AnnotationStorage,
+  type Editing,
+  type OtherVersion,
+  placeIn,
+  type StoredDocument,
+} from '../annotate/index.ts';
 import { openPdfDocument, type PdfDocument } from '../engine/index.ts';
 import { renderAnnotationAppearances } from '../images/index.ts';
 import { readAhead, readStoredPdf } from './read.ts';
@@ -194,7 +200,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
     this.#lastSave = flush();
   }
 
-  takeOtherVersion(id: string): Promise<OtherVersion> {
+  takeOtherVersion(id: string, unloadedPages: number[]): Promise<OtherVersion> {
     return this.#enqueue(async () => {
       const file = this.#file;
       if (!file) throw new Error(notReady());
@@ -205,8 +211,9 @@ export class WorkingPdfStorage implements AnnotationStorage {
       await countPages(id, doc);
       Object.assign(file, { doc, revision });
       lastRevisions.set(id, revision);
+      const unloaded = unloadedPages.map((page) => placeIn(answer, page));
       file.unstamped.clear();
-      for (const page of pagesToEmbed) file.unstamped.add(page);
+      for (const page of pagesToEmbed) if (unloaded.includes(page)) file.unstamped.add(page);
       this.stampStoredMarks().catch(() => {}); // the status tells of it
       this.#conflict = undefined;
       tellOfChanges(answer);
