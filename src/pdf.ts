@@ -76,6 +76,8 @@ export interface PdfReadResult extends PdfState {
   /** The PDF to show: without Mivex's own stamps. */
   bytes: Uint8Array;
   externalChanges: boolean;
+  /** Another program's version was taken over, and has no mark as part of its pages: all can still be edited. */
+  keepsMarks?: true;
   /** Where each page now is, or null if it is gone. Missing while they are all in their places. */
   places?: (number | null)[];
   /** Of the pages that are gone, those whose marks are now only in a recovery file. */

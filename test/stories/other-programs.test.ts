@@ -42,6 +42,7 @@ test('what is written before, during and after a change by another program is in
   await draw(180);
   await expect.poll(inked).toEqual([100, 140, 180]);
   expect(inOtherReader().text).toContain('Kim');
+  await app.page.getByText('Loaded changes from Preview.', { exact: true }).first().waitFor();
   await draw(220);
   await expect.poll(inked).toEqual(ROWS);
 

@@ -29,6 +29,7 @@ const LONGEST_STROKE_MS = 1500;
 const cancelled = text('PDF opening was cancelled.', 'PDF 열기가 취소되었어요.');
 const notReady = text('The PDF is not ready to save.', 'PDF를 아직 저장할 수 없어요.');
 const saved = text('Saved to PDF', 'PDF에 저장됨');
+const loaded = text('Loaded changes from Preview.', 'Preview에서 수정한 PDF를 불러왔어요.');
 const adopted = text(
   'Loaded changes from Preview. Previous editable notes were kept in a recovery file.',
   'Preview에서 수정한 PDF를 불러왔어요. 이전 필기는 복구 파일에 보관했어요.',
@@ -39,8 +40,8 @@ const lost = text(
   '이 PDF에 {pages}페이지가 이제 없어요. 거기에 쓴 필기는 복구 파일에 보관했어요.',
 );
 
-function tellOfChanges({ externalChanges, lostPages }: PdfReadResult): void {
-  if (externalChanges) toast.info(adopted());
+function tellOfChanges({ externalChanges, keepsMarks, lostPages }: PdfReadResult): void {
+  if (externalChanges) toast.info(keepsMarks ? loaded() : adopted());
   if (lostPages) toast.info(lost({ pages: lostPages.join(', ') }));
 }
 

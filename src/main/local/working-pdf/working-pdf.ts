@@ -11,8 +11,9 @@ import {
   type PdfSaveResult,
   type PdfState,
 } from '#contracts/pdf';
+import type { Row } from '#contracts/tables';
 import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations } from '#core/schemas/annotations';
-import { joinMarks } from '#shared/marks';
+import { hasMarks, joinMarks, newMarks } from '#shared/marks';
 import { flushDirectory, writeAtomically } from '../atomic.ts';
 import type { LocalDatabase } from '../database/index.ts';
 import type { LocalFiles } from '../files.ts';
@@ -188,7 +189,8 @@ export class WorkingPdf {
     const kept = this.#records.marksToKeep(id, refused, adopted.editable);
     const { places, onPages, lostPages } = await this.#placed(path, adopted, kept);
     const recovery = `${path}.recovery-${randomUUID()}.json`;
-    writeAtomically(recovery, JSON.stringify(this.#records.annotations(id)));
+    const before = this.#records.annotations(id);
+    writeAtomically(recovery, JSON.stringify(before));
     if (identityOf(path) !== adopted.replaces) throw new Failure('pdfStillChanging');
     const asFound = `${path}.external-${randomUUID()}.pdf`;
     renameSync(adopted.replaced, asFound);
@@ -204,7 +206,9 @@ export class WorkingPdf {
       renameSync(temporaryCopyOf(asFound), path);
       throw error;
     }
-    return { places, ...listed(lostPages) };
+    const isEditable = (row: Row<'annotations'>) =>
+      !hasMarks(newMarks(row as PageAnnotations, kept.get(row.page_no) ?? EMPTY_PAGE_ANNOTATIONS));
+    return { places, ...listed(lostPages), ...(before.every(isEditable) && { keepsMarks: true as const }) };
   }
 
   /** The same marks by the pages' new numbers. */
