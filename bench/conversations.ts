@@ -2,7 +2,7 @@
 import type { AssistantTurnRecord } from '#contracts/assistant';
 import { Conversations } from '../src/main/assistant/conversations.ts';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
-import { openWindow } from '../test/open-window.ts';
+import { measuredSemester, openWindow } from '../test/open-window.ts';
 import { median, printFigure } from './figure.ts';
 
 const answer = String.raw`A short pulse changes quickly, and **quick changes need high frequencies** [1]. The spectrum of a pulse of width $T$ is a sinc:
@@ -29,7 +29,7 @@ const turn = (question: string, number: number): AssistantTurnRecord => ({
   },
 });
 
-await using app = await openWindow();
+await using app = await openWindow(measuredSemester);
 const database = new LocalDatabase(app.userData);
 const conversations = new Conversations(database);
 const titles = ['First', 'Second', 'Third', 'Fourth', 'Fifth'];

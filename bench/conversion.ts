@@ -2,12 +2,12 @@
 import * as deck from '../test/documents/deck.ts';
 import { report } from '../test/documents/hangul.ts';
 import { openLibrary } from '../test/open-library.ts';
-import { openWindow } from '../test/open-window.ts';
+import { measuredSemester, openWindow } from '../test/open-window.ts';
 import { median, printFigure } from './figure.ts';
 
 const sentence = '정렬된 배열에서 이진 탐색은 O(log n)번 비교한다 (binary search, 3.2절). ';
 
-await using app = await openWindow();
+await using app = await openWindow(measuredSemester);
 const library = await openLibrary(app);
 
 const photo = await app.page.screenshot({ type: 'jpeg' });

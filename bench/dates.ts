@@ -4,7 +4,7 @@ import type { Candidate } from '../src/main/drelo/dates/schemas.ts';
 import { verifyEvents } from '../src/main/drelo/dates/verify.ts';
 import { announcement } from '../test/course-records.ts';
 import { openSync } from '../test/open-sync.ts';
-import { openWindow } from '../test/open-window.ts';
+import { measuredSemester, openWindow } from '../test/open-window.ts';
 import { median, printFigure } from './figure.ts';
 
 const DAY_MS = 86_400_000;
@@ -25,7 +25,7 @@ async function timeMonthChanges(): Promise<number[]> {
 }
 
 async function measureCalendar(): Promise<void> {
-  await using app = await openWindow();
+  await using app = await openWindow(measuredSemester);
   const { page, outside } = app;
   outside.lms.pageSize = 100;
   for (let count = 0; count < 1000; count++) {

@@ -3,7 +3,7 @@ import { readFileSync } from 'node:fs';
 import { gzipSync } from 'node:zlib';
 import type { Page } from 'playwright';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
-import { type OpenWindow, openWindow } from '../test/open-window.ts';
+import { measuredSemester, type OpenWindow, openWindow } from '../test/open-window.ts';
 import { median, printFigure } from './figure.ts';
 
 const courseCount = 12;
@@ -71,7 +71,7 @@ function sizeOfFirstFiles(): number {
   return files.reduce((size, file) => size + gzipSync(readFileSync(`dist/renderer${file}`)).length, 0);
 }
 
-await using app = await openWindow();
+await using app = await openWindow(measuredSemester);
 await fillLibrary(app);
 await app.page.addInitScript(markFinishedFrame, courseCount);
 

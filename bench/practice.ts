@@ -5,7 +5,7 @@ import { button, sidebarLink } from '../test/controls.ts';
 import { megabytesOf } from '../test/desktop/processes.ts';
 import { inDatabase } from '../test/look-inside.ts';
 import { holdNextAnswer } from '../test/model-script.ts';
-import { type OpenWindow, openWindow } from '../test/open-window.ts';
+import { measuredSemester, type OpenWindow, openWindow } from '../test/open-window.ts';
 import { lecturePdf } from '../test/pdfs/index.ts';
 import { openStore } from '../test/pdfs/store.ts';
 import { lectureId, makeExam, openTool } from '../test/practising.ts';
@@ -116,5 +116,5 @@ async function measureMemory(app: OpenWindow): Promise<void> {
   });
 }
 
-await using app = await openWindow();
+await using app = await openWindow(measuredSemester);
 for (const measure of [measureReview, measureExam, measurePictures, measureMemory]) await measure(app);

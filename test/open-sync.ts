@@ -35,9 +35,14 @@ const blindReaders: Readers = {
 };
 
 /** The sync engine on a real database, against the stand-in LMS, without a window. */
-export async function openSync({ changed = () => {}, now = new Date(), readers = blindReaders } = {}) {
+export async function openSync({
+  changed = () => {},
+  now = new Date(),
+  readers = blindReaders,
+  catalog = false,
+} = {}) {
   const userData = mkdtempSync(join(tmpdir(), 'mivex-sync-'));
-  const outside = await openOutsideWorld({ now });
+  const outside = await openOutsideWorld({ now, catalog });
   const database = new LocalDatabase(userData);
   const files = new LocalFiles(join(userData, 'files'), database.userId);
   const workingPdf = new WorkingPdf(database, files);

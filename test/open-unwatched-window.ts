@@ -3,13 +3,18 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { Browser } from '../src/main/platform/chromium/browser.ts';
 import { until } from './desktop/until.ts';
-import { startHost } from './open-window.ts';
+import { measuredSemester, startHost } from './open-window.ts';
 import { openOutsideWorld } from './stand-ins/index.ts';
 
 /** As `openWindow`, for measuring: Playwright's network log would copy every byte that crosses the bridge. */
 export async function openUnwatchedWindow(deviceScaleFactor: number) {
-  const [userData, outside] = await Promise.all([mkdtemp(join(tmpdir(), 'mivex-')), openOutsideWorld()]);
-  const host = startHost({ student: 'semester', userData, networkPort: outside.port }, outside.signIn);
+  const { catalog, ...student } = measuredSemester;
+  const [userData, outside] = await Promise.all([
+    mkdtemp(join(tmpdir(), 'mivex-')),
+    openOutsideWorld({ catalog }),
+  ]);
+  const start = { ...student, student: 'semester', userData, networkPort: outside.port } as const;
+  const host = startHost(start, outside.signIn);
   const address = await host.address;
   const browser = new Browser(join(userData, 'window'), [
     `--app=${address}`,

@@ -7,6 +7,12 @@ export interface HostSettings {
   student?: 'new' | 'semester';
   appearance?: Appearance;
   lockedKeychain?: boolean;
+  /** The university's dates for the term are in the library, where no student can put them. */
+  termDates?: boolean;
+  /** ChatGPT has read the dates in announcements and syllabi, with a consent that the student has withdrawn since. */
+  datesRead?: boolean;
+  /** The machine has Apple Calendar. */
+  appleCalendar?: boolean;
   /** What the update feed offers. */
   update?: UpdateInfo;
 }

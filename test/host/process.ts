@@ -9,12 +9,11 @@ import { fetchThrough } from '../stand-ins/network.ts';
 import { runWithStandIns } from './index.ts';
 import { openFakeMac } from './mac.ts';
 import type { FromHost, HostStart, ToHost } from './messages.ts';
-import { catchUp, publishTerm } from './semester.ts';
+import { catchUp, publishTerm, readDates } from './semester.ts';
 import { copySemester } from './semester-copy.ts';
 
-const { userData, networkPort, student, appearance, lockedKeychain, update }: HostStart = JSON.parse(
-  process.argv[2] ?? '',
-);
+const start: HostStart = JSON.parse(process.argv[2] ?? '');
+const { userData, networkPort, student, appearance, lockedKeychain, appleCalendar, update } = start;
 
 const machine = machineThatSleeps();
 const tell = (message: FromHost) => process.send?.(message);
@@ -58,7 +57,7 @@ process.exit(
       confirm: () => undefined,
       feed: update && feedWith(update),
     },
-    calendarProgram,
+    calendarProgram: appleCalendar ? calendarProgram : undefined,
     system: () => ({
       notifier,
       openExternal: open,
@@ -67,8 +66,9 @@ process.exit(
       ...(lockedKeychain && { secrets: lockedSecrets }),
     }),
     async beforeWindow(host) {
-      publishTerm(host);
+      if (start.termDates) publishTerm(host);
       if (student === 'semester') await catchUp(host);
+      if (student === 'semester' && start.datesRead) await readDates(host);
       if (appearance) host.database.setPreference('appearance', appearance);
       process.on('message', (wish: ToHost) => {
         if (wish === 'quit') return host.desktop.quit();

@@ -1,41 +1,52 @@
 import type { Host } from '../../src/main/host.ts';
-import { termOf } from '../stand-ins/semester.ts';
+import { calendarOf, semester, termOf } from '../stand-ins/semester.ts';
 
 const TOKEN = 'the-token-of-garam';
 
-/** The university's dates for the term, which make it the current one in the holiday months too. */
+/** The university's dates for the term, as no site and no student can set them. */
 export function publishTerm({ database }: Host): void {
+  const now = new Date();
+  const { dayOf } = calendarOf(now);
+  const { year, semester: season } = termOf(now);
   const [university] = database.rows('universities', "WHERE code = 'TARVEL'");
-  const { year, filedUnder, startsOn, endsOn } = termOf(new Date());
-  const term = { university_id: String(university?.id), year, semester: filedUnder };
-  database.mutate(
-    'terms',
-    { ...term, starts_on: startsOn, ends_on: endsOn },
-    'upsert',
-    'university_id,year,semester',
-  );
+  const row = {
+    university_id: String(university?.id),
+    year,
+    semester: season,
+    starts_on: dayOf({ ...semester.term.start, time: '00:00' }),
+    ends_on: dayOf({ ...semester.term.end, time: '00:00' }),
+  };
+  database.mutate('terms', row, 'upsert', 'university_id,year,semester');
+}
+
+export async function readDates({ sync }: Host): Promise<void> {
+  await sync.setCalendarAI(true);
+  await sync.idle();
+  await sync.setCalendarAI(false);
+}
+
+async function chooseAllCourses(sync: Host['sync']): Promise<void> {
+  await sync.select(sync.snapshot().courses.map(({ remoteId }) => remoteId));
+  await sync.idle();
 }
 
 /** Brings a new student to mid-semester. The demo and the stories start from a copy of what this leaves. */
 export async function fillSemester(host: Host): Promise<void> {
   const { database, chatGPT, sync, textIndex } = host;
-  const [{ courses }] = await Promise.all([sync.connect(TOKEN), chatGPT.authService().connect()]);
-  await sync.setCalendarAI(true);
-  await sync.select(courses.map(({ remoteId }) => remoteId));
+  await Promise.all([sync.connect(TOKEN), chatGPT.authService().connect()]);
+  await chooseAllCourses(sync);
+  sync.start(true); // which finds one that was published late
   await sync.idle();
-  // The dates that were read stay. If this stayed on, every story would see the model's requests for dates.
-  await sync.setCalendarAI(false);
+  await chooseAllCourses(sync);
   await textIndex.warm();
-  database.mutate(
-    'profiles',
-    {
-      id: database.userId,
-      university_id: database.rows('terms')[0]?.university_id,
-      onboarded_at: new Date().toISOString(),
-      tutorial_step: 'completed',
-    },
-    'upsert',
-  );
+  const [university] = database.rows('universities', "WHERE code = 'TARVEL'");
+  const profile = {
+    id: database.userId,
+    university_id: university?.id,
+    onboarded_at: new Date().toISOString(),
+    tutorial_step: 'completed',
+  };
+  database.mutate('profiles', profile, 'upsert');
 }
 
 /**

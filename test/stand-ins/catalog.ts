@@ -18,11 +18,11 @@ const hoursOf = ({ meetings }: Course) =>
 
 /** What names one section of one term. */
 function lectureKey(course: Course, now: Date) {
-  const { year, filedUnder } = termOf(now);
+  const { year, semester: season } = termOf(now);
   return {
     openSchyy: String(year),
-    openShtmFg: seasonCodes[filedUnder].slice(0, 10),
-    openDetaShtmFg: seasonCodes[filedUnder].slice(10),
+    openShtmFg: seasonCodes[season].slice(0, 10),
+    openDetaShtmFg: seasonCodes[season].slice(10),
     sbjtCd: codeOf(course),
     ltNo: course.section,
     sbjtSubhCd: '000',
@@ -35,11 +35,11 @@ export const lecturePage = (course: Course, now: Date) =>
 
 /** The university's public course catalogue, with the semester's weekly meetings. */
 export function catalogService(now: Date): Service {
-  const { year, filedUnder } = termOf(now);
+  const { year, semester: season } = termOf(now);
 
   function search(form: URLSearchParams): Response {
     const isThisTerm =
-      form.get('srchOpenSchyy') === String(year) && form.get('srchOpenShtm') === seasonCodes[filedUnder];
+      form.get('srchOpenSchyy') === String(year) && form.get('srchOpenShtm') === seasonCodes[season];
     const title = form.get('srchSbjtNm');
     const found = semester.courses.filter((course) =>
       title ? course.title.includes(title) : codeOf(course) === form.get('srchSbjtCd'),

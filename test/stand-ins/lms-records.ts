@@ -10,6 +10,8 @@ export type ListName = 'announcements' | 'discussions' | 'assignments' | 'pages'
 
 export interface LmsCourse {
   record: LmsRecord & { id: number };
+  /** The site doesn't tell students of it yet. */
+  isUnpublished?: boolean;
   lists: Record<ListName, LmsRecord[]>;
   /** Pages that only a module leads to. */
   unlistedPages: LmsRecord[];
@@ -48,9 +50,9 @@ export const fileRecord = (id: number, name: string, size: number, time: string)
   url: `${DRELO_ORIGIN}/files/${id}/download?download_frd=1`,
 });
 
-export function lmsCourse(course: Course, now: Date): LmsCourse {
+/** With `hasCatalog`, the syllabus shows the course's page in the catalogue. */
+export function lmsCourse(course: Course, now: Date, hasCatalog: boolean): LmsCourse {
   const { iso, withDates } = calendarOf(now);
-  const term = termOf(now);
   const at = (path: string) => ({ html_url: `${DRELO_ORIGIN}/courses/${numberOf(course.id)}/${path}` });
   const topic = ({ id, title, html, posted }: Course['announcements'][number]) => ({
     id: numberOf(id),
@@ -82,11 +84,14 @@ export function lmsCourse(course: Course, now: Date): LmsCourse {
       created_at: iso(start),
       term: {
         id: 1,
-        name: term.name,
-        start_at: `${term.startsOn}T00:00:00Z`,
-        end_at: `${term.endsOn}T00:00:00Z`,
+        name: termOf(now).name,
+        start_at: iso({ ...semester.term.start, time: '00:00' }),
+        end_at: iso({ ...semester.term.end, time: '23:59' }),
       },
-      syllabus_body: taughtBy + withDates(course.syllabus, course, start) + catalogFrame,
+      // Few teachers give their course dates of its own.
+      start_at: course.taught ? iso({ ...course.taught.start, time: '00:00' }) : null,
+      end_at: course.taught ? iso({ ...course.taught.end, time: '23:59' }) : null,
+      syllabus_body: taughtBy + withDates(course.syllabus, course, start) + (hasCatalog ? catalogFrame : ''),
     },
     lists: {
       announcements: course.announcements.map((post) => ({ ...topic(post), is_announcement: true })),

@@ -19,8 +19,8 @@ const picture = (id: unknown) =>
 export function makeUntidy(lms: Lms, lecture: Uint8Array) {
   lms.pageSize = 100;
   lms.maxEmbeddedItems = 60;
-  const [signals, quantum, structures, economics, poetry] = lms.courses;
-  if (!signals || !quantum || !structures || !economics || !poetry) throw new Error('A course is missing.');
+  const [signals, quantum, structures, economics] = lms.courses;
+  if (!signals || !quantum || !structures || !economics) throw new Error('A course is missing.');
   for (const [index, course] of lms.courses.entries()) {
     course.record.term = { id: 1, name: 'Default Term', start_at: null, end_at: null };
     Object.assign(course.record, { start_at: null, end_at: null });
@@ -56,8 +56,8 @@ export function makeUntidy(lms: Lms, lecture: Uint8Array) {
     const { id } = lms.upload(structures, name, lecture);
     lms.sending.set(Number(id), () => new Response(null, { status }));
   }
-  lms.upload(poetry, 'Broken.pdf', new TextEncoder().encode('<title>Sign in to upload</title>'));
-  Object.assign(poetry.lists.pages[3] ?? {}, { refuses: 403 });
+  lms.upload(economics, 'Broken.pdf', new TextEncoder().encode('<title>Sign in to upload</title>'));
+  Object.assign(economics.lists.pages[3] ?? {}, { refuses: 403 });
   return {
     lectures: ['Week 0 - Basics', 'Week 10 - Recording notes'],
     refused: ['Solutions.pdf', 'Old exam.pdf', 'Broken.pdf'],

@@ -2,7 +2,7 @@ import { afterAll, expect, test } from 'vitest';
 import type { Channel } from '#contracts/bridge';
 import { openWindow } from '../open-window.ts';
 
-const app = await openWindow();
+const app = await openWindow({ appleCalendar: true });
 afterAll(() => app[Symbol.asyncDispose]());
 
 const holding = (fields: object) => expect.objectContaining(fields);
@@ -54,7 +54,7 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
     [`mivexLocal.setModel('none')`, refused('Choose an available model for the current account.')],
   ],
   'local:query': [
-    [`mivexLocal.query({ table: 'documents', action: 'select', count: true })`, holding({ count: 14 })],
+    [`mivexLocal.query({ table: 'documents', action: 'select', count: true })`, holding({ count: 16 })],
     [`mivexLocal.query({ table: 'universities', action: 'insert', values: {} })`, holding({ data: null })],
   ],
   'local:files': [

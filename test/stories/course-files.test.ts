@@ -110,7 +110,7 @@ test('files that wait, are locked or have failed say so on their cards, and come
   const cut = library.upload('Week 10.pdf', pdf);
   outside.answerNext(`inscloudgate.net/${cut.id}`, brokenOff);
   await library.sync();
-  await library.tile('Lectures').getByText('5 documents').click();
+  await library.tile('Lectures').getByText('6 documents').click();
 
   await card('Week 9').getByRole('alert').getByText('This material is locked in Drelo.').waitFor();
   expect(await card('Week 9').getByRole('button').isDisabled()).toBe(true);

@@ -56,7 +56,7 @@ const readsMove = (evidence: string, date: string) => async (request: Request) =
 test('in New York, a deadline that an announcement moves to midnight in Korea moves everywhere', async () => {
   vi.stubEnv('TZ', 'America/New_York');
   onTestFinished(() => void vi.unstubAllEnvs());
-  await using app = await openWindow({ timezoneId: 'America/New_York' });
+  await using app = await openWindow({ timezoneId: 'America/New_York', appleCalendar: true });
   const { page, outside, mac } = app;
   const main = page.getByRole('main');
   const details = page.getByRole('dialog');
@@ -64,6 +64,10 @@ test('in New York, a deadline that an announcement moves to midnight in Korea mo
   const entries = () => mac().entries.filter(({ title }) => title.startsWith(HOMEWORK));
 
   await goTo(page, 'Settings');
+  const readsDates = main.getByRole('checkbox', { name: 'Automatically check course dates' });
+  await readsDates.click();
+  await syncNow(page);
+  await readsDates.click();
   for (const name of ['New announcements', 'Assignment deadline changes', 'Assignment deadline reminders']) {
     await main.getByRole('checkbox', { name }).click();
     await main.getByRole('checkbox', { name, checked: true, disabled: false }).waitFor();
@@ -94,12 +98,12 @@ test('in New York, a deadline that an announcement moves to midnight in Korea mo
     message,
     posted_at: new Date().toISOString(),
   });
+  const earlier = outside.requests.length;
   await syncNow(page);
-  expect(outside.requests.filter(({ url }) => url.endsWith('/responses'))).toEqual([]);
+  expect(outside.requests.slice(earlier).filter(({ url }) => url.endsWith('/responses'))).toEqual([]);
 
   outside.answerNext('/responses', readsMove(message, date));
   await main.getByRole('link', { name: 'Turn on in Settings' }).click();
-  const readsDates = main.getByRole('checkbox', { name: 'Automatically check course dates' });
   await readsDates.and(page.locator(':focus')).click();
   await expect.poll(entries).toMatchObject([{ id: entryId, start: due }]);
   expect(mac().entries.filter(({ title }) => title.includes('Surprise'))).toEqual([]);
@@ -147,7 +151,7 @@ test('in New York, a deadline that an announcement moves to midnight in Korea mo
 });
 
 test("the catalogue's week takes a course by hand, and an unticked course keeps its marked files", async () => {
-  await using app = await openWindow();
+  await using app = await openWindow({ catalog: true });
   const { page } = app;
   const main = page.getByRole('main');
   const block = (name: string) => main.getByRole('img', { name });

@@ -52,7 +52,7 @@ test('an exam is made in the background, at the second try, and printed with and
   await button(page.getByRole('alertdialog'), 'Delete').click();
   await page.locator('#my-exams-title:focus').waitFor();
   await page.getByRole('main').getByRole('link').click();
-  await page.getByText('3 lectures · 20 questions · 60 minutes').waitFor();
+  await page.getByText('4 lectures · 20 questions · 60 minutes').waitFor();
   await page.getByText('Styled from 1 past paper').waitFor();
 
   const blank = await download(button(page, 'Download blank exam'));

@@ -3,7 +3,7 @@ import { seoulWeekday } from '#shared/seoul';
 import { openWindow } from '../open-window.ts';
 
 test('from Home the student reaches a deadline, a course and their last lecture, online or not', async () => {
-  await using app = await openWindow();
+  await using app = await openWindow({ catalog: true });
   const { page, outside } = app;
   const main = page.getByRole('main');
   const section = (name: string) => main.getByRole('region', { name });
@@ -35,12 +35,10 @@ test('from Home the student reaches a deadline, a course and their last lecture,
 
   await section('Your courses').getByRole('link', { name: 'Quantum Physics I' }).click();
   await section('Recent files').getByRole('link', { name: 'Spin one half' }).waitFor();
-  for (const hasText of ['Homework 7', 'Quiz on spin', 'Final exam']) {
-    await deadlines.filter({ hasText }).waitFor();
-  }
+  await deadlines.filter({ hasText: 'Homework 7' }).waitFor();
   const views = main.getByRole('navigation', { name: 'Course views' });
   await views.getByRole('link', { name: 'Files' }).click();
-  await main.getByRole('link', { name: 'Lectures 3 documents' }).waitFor();
+  await main.getByRole('link', { name: 'Lectures 4 documents' }).waitFor();
   await expect.poll(() => views.locator('[aria-current=page]').allTextContents()).toEqual(['Files']);
   await views.getByRole('link', { name: 'Overview' }).click();
   await section('Recent files').getByRole('link', { name: 'Spin one half' }).click();

@@ -43,13 +43,15 @@ test('a new student connects, keeps this term’s courses, and gets in as soon a
   await page.locator('h1:focus').waitFor();
 
   await page.getByRole('checkbox', { name: '미시경제학', checked: true }).uncheck();
-  const [first, third] = [latch(), latch()];
-  const failsAfter = ({ opened }: ReturnType<typeof latch>) =>
-    opened.then(() => new Response(null, { status: 500 }));
-  outside.answerNext('/courses/101/assignments', () => failsAfter(first));
-  outside.answerNext('/courses/103/assignments', () => failsAfter(third));
+  const [first, other] = [latch(), latch()];
+  const failsAfter = (courseIndex: number, { opened }: ReturnType<typeof latch>) =>
+    outside.answerNext(`/courses/${outside.lms.courses[courseIndex]?.record.id}/assignments`, () =>
+      opened.then(() => new Response(null, { status: 500 })),
+    );
+  failsAfter(0, first);
+  failsAfter(2, other);
   await button(app.page, 'Continue').click();
-  await page.getByText('0 of 3 courses').waitFor();
+  await page.getByText('0 of 2 courses').waitFor();
   expect(await button(app.page, 'Set up later').isDisabled()).toBe(true);
   const early = { id: 'lib/onboarding:completeOnboarding', locale: 'en' } as const;
   expect(await page.evaluate((request) => window.mivexLocal.service(request), early)).toEqual({
@@ -57,9 +59,9 @@ test('a new student connects, keeps this term’s courses, and gets in as soon a
   });
 
   first.open();
-  await page.getByText('1 of 3 courses').waitFor({ timeout: 120_000 }); // all files of the course are read
+  await page.getByText('1 of 2 courses').waitFor({ timeout: 120_000 }); // all files of the course are read
   expect(await button(app.page, 'Set up later').isEnabled()).toBe(true);
-  third.open();
+  other.open();
   await button(app.page, 'Retry sync').click({ timeout: 120_000 });
   await button(app.page, 'Connect ChatGPT').click();
   await button(app.page, 'Open Mivex').click();
@@ -67,13 +69,15 @@ test('a new student connects, keeps this term’s courses, and gets in as soon a
   await page.waitForURL('**/courses');
   const sidebar = page.locator('#desktop-sidebar');
   await sidebar.getByText('Signals and Systems').waitFor();
-  expect(await sidebar.getByText(/자료구조|한국 현대시/).count()).toBe(2);
+  await sidebar.getByText('자료구조').waitFor();
+  // Its teacher has published it only now.
+  await page.getByRole('status').filter({ hasText: '한국 현대시' }).waitFor();
   const { courses } = await page.evaluate(() => window.mivexLocal.drelo({ action: 'status' }));
-  expect(courses.map(({ selected }) => selected)).toEqual([true, false, true, false, true]);
+  expect(courses.map(({ selected }) => selected)).toEqual([true, false, true, false, false]);
 
   const library = await openLibrary(app);
   for (const place of ['Signals and Systems', 'Lectures']) await library.open(place);
-  expect(await library.titles()).toEqual(['Week 3 - Convolution', 'Lecture notes']);
+  expect(await library.titles()).toEqual(['Week 3 - Convolution', 'Week 1', 'Lecture notes']);
   await library.crumb('Your library').click();
   for (const place of ['자료구조', 'Lectures']) await library.open(place);
   await library.tile('6주차 정렬 강의노트').getByText('8 pages').click({ button: 'right' });
@@ -160,7 +164,10 @@ test.each([
     await page.getByRole('region', { name: 'Your courses' }).getByText('자료구조').waitFor();
     await sidebar.getByRole('link', { name: 'Library' }).click();
     await page.locator('[data-tutorial-target=library-overview]').waitFor();
-    const inLibrary = page.getByRole('main').getByText('자료구조');
+    const inLibrary = page
+      .getByRole('main')
+      .filter({ has: page.getByRole('heading', { name: 'Library' }) })
+      .getByText('자료구조');
     await inLibrary.waitFor();
 
     // At the next start, a click before the lists have come leads to the same courses, and so does every later one.

@@ -33,7 +33,7 @@ test('the whole semester arrives, and a second pass finds nothing new', async ()
     assignment: 16,
     page: 10,
     discussion: 5,
-    file: 15,
+    file: 17,
   });
   expect(first.courses.filter(({ lastSyncedAt, error }) => lastSyncedAt && !error)).toHaveLength(5);
   expect(first.events).toHaveLength(16);

@@ -82,7 +82,7 @@ test.each([DRELO_ORIGIN, OWN_SITE])(
     await sync.select(courses.map(({ remoteId }) => remoteId));
     await sync.idle();
     const files = sync.snapshot().sources.filter(({ kind }) => kind === 'file');
-    expect(files).toHaveLength(15 + 5 * 15);
+    expect(files).toHaveLength(17 + 5 * 15);
     expect(files.filter(({ error, versions }) => error || versions.length === 0)).toEqual([]);
 
     onTestFinished(() => void vi.useRealTimers());

@@ -352,7 +352,7 @@ test('a course that the site renames has the new name everywhere, unless the stu
 });
 
 test('a removed course comes back with its folders, documents and timetable', async () => {
-  await using student = await openSync();
+  await using student = await openSync({ catalog: true });
   const { database, sync } = student;
   const [id = '', otherId] = (await student.enrol(2)).courses.map((course) => course.id);
   const owner = { user_id: database.userId, course_id: id };
@@ -386,7 +386,14 @@ test('a removed course comes back with its folders, documents and timetable', as
   const folders = database.rows('folders', inCourse, [id]).map(({ name }) => name);
   expect(folders).toEqual(['Lectures', 'Assignments', 'Exams', 'Other', 'Mine', 'Week 1']);
   const titles = database.rows('documents', inCourse, [id]).map(({ title }) => title);
-  expect(titles).toEqual(['Lecture notes', 'Week 3 - Convolution', 'Nested', 'Loose', 'Added meanwhile']);
+  expect(titles).toEqual([
+    'Lecture notes',
+    'Week 1',
+    'Week 3 - Convolution',
+    'Nested',
+    'Loose',
+    'Added meanwhile',
+  ]);
   expect(database.rows('course_meetings', inCourse, [id])).toEqual(meetings);
   expect(database.find('courses', id)).toMatchObject({ in_timetable: true, color: '#db2777' });
 

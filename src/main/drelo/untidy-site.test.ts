@@ -25,7 +25,7 @@ test('on an untidy site a new student gets in, finds every lecture, and leaves n
 
   const titles = student.database.rows('documents').map(({ title }) => title);
   expect(titles).toEqual(expect.arrayContaining(untidy.lectures));
-  expect(titles).toHaveLength(14 + untidy.lectures.length); // the semester has a Word file besides
+  expect(titles).toHaveLength(16 + untidy.lectures.length); // the semester has a Word file besides
   const files = state.sources.filter(({ kind }) => kind === 'file');
   expect(files.filter(({ title }) => title === 'image.png')).toEqual([]);
   const refused = files.filter(({ error }) => error).map(({ title }) => title);

@@ -1,13 +1,14 @@
 // What the demo's student has done so far. The stories start without it.
 import type { ServiceId, Services } from '#contracts/services';
 import type { Row } from '#contracts/tables';
+import { termKey } from '#shared/terms';
 import { callService } from '../../../src/main/bridge/services.ts';
 import type { Host } from '../../../src/main/host.ts';
 import type { Serve } from '../../../src/main/platform/port.ts';
 import { replaceFlashcardDeckCards } from '../../../src/main/study/procedures.ts';
 import { findByText } from '../../stand-ins/answers/lectures.ts';
 import { makeCards } from '../../stand-ins/answers/material.ts';
-import { termOf } from '../../stand-ins/semester.ts';
+import { semester, termOf, weekdays } from '../../stand-ins/semester.ts';
 import { marks } from './handwriting.ts';
 
 const DAY_MS = 24 * 60 * 60_000;
@@ -15,6 +16,8 @@ const CONVOLUTION = 'Week 3 - Convolution';
 const SPIN = 'Week 6 - Spin one half';
 
 type Lecture = Row<'documents'>;
+
+const termId = () => termKey(termOf(new Date()));
 
 function lectureOf({ database }: Host, title: string): Lecture {
   const [lecture] = database.rows('documents', 'WHERE title = ?', [title]);
@@ -26,6 +29,18 @@ async function call<Id extends ServiceId>(host: Host, id: Id, data: Services[Id]
   const answer = (await callService(host, { id, data, locale: 'en' })) as { error?: string };
   if (answer.error) throw new Error(`${id}: ${answer.error}`);
   return answer as Exclude<Services[Id]['answer'], { error: string }>;
+}
+
+/** Their rooms are nowhere to be typed. */
+async function enterClassHours(host: Host): Promise<void> {
+  for (const { title, meetings } of semester.courses) {
+    const hours = meetings.map(({ weekday, start, end }) => ({
+      dayOfWeek: (weekdays.indexOf(weekday) + 6) % 7,
+      startsAt: start,
+      endsAt: end,
+    }));
+    await call(host, 'lib/timetable:addManualCourse', { termId: termId(), title, meetings: hours });
+  }
 }
 
 /** They reach the PDF when the lecture is first opened. */
@@ -84,8 +99,7 @@ async function takeExam(host: Host, lecture: Lecture): Promise<void> {
 }
 
 async function askAssistant({ assistant, requests }: Host): Promise<void> {
-  const { year, filedUnder } = termOf(new Date());
-  const scope = { kind: 'semester', term: `${year}-${filedUnder}` } as const;
+  const scope = { kind: 'semester', term: termId() } as const;
   const conversationId = crypto.randomUUID();
   for (const question of ['What is due this week?', 'Explain the convolution sum in Signals and Systems']) {
     await requests.run('en', (context) => assistant.ask({ scope, conversationId, question }, context));
@@ -96,6 +110,7 @@ export async function study(host: Host): Promise<void> {
   const convolution = lectureOf(host, CONVOLUTION);
   markLectures(host);
   reviewDeck(host, convolution);
+  await enterClassHours(host);
   await Promise.all([
     writeNotes(host, convolution),
     takeExam(host, lectureOf(host, SPIN)),

@@ -311,7 +311,7 @@ describe('a general question', () => {
     ],
     [
       { tools: ['find_files'], appFact: 'file_count', fileQuery: 'Quantum' },
-      /^You have 3 saved files matching “quantum”\./,
+      /^You have 4 saved files matching “quantum”\./,
     ],
     [{ tools: ['find_files'], fileQuery: 'spin' }, /^1 file\n\n- .*Spin one half \[1\]$/],
     [{ safety: 'decline_harm' }, /^I can’t help harm/],
@@ -495,8 +495,8 @@ describe('a list of files', () => {
 
   test('is chosen by its dates where no title has the words', async () => {
     const { ask } = chat();
-    reply('plan', { ...found, fileQuery: '1주차 자료' });
-    await ask('1주차 자료 어디 있어?');
+    reply('plan', { ...found, fileQuery: '2주차 자료' });
+    await ask('2주차 자료 어디 있어?');
     expect(callsOf('filesByMeaning')[0]?.input).toMatchObject({
       termDates: expect.any(Object),
       catalogue: expect.arrayContaining([
@@ -512,7 +512,7 @@ describe('a list of files', () => {
     expect((await ask('Which course has most?')).text).toBe('Quantum Physics I.');
     expect(callsOf('records')[0]?.input.tools.find_files.ofCourses).toContainEqual({
       title: 'Quantum Physics I',
-      matches: 3,
+      matches: 4,
     });
   });
 });

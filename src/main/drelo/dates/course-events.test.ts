@@ -8,7 +8,7 @@ import { calendarSchema } from './schemas.ts';
 async function openConsentingStudent(now?: Date) {
   if (now) vi.useFakeTimers({ toFake: ['Date'], now });
   onTestFinished(() => void vi.useRealTimers());
-  const student = await openSync({ now });
+  const student = await openSync({ now, catalog: true });
   student.machine.chatgptAccount = 'garam';
   for (const { lists } of student.outside.lms.courses) lists.files.length = lists.modules.length = 0;
   await student.sync.setCalendarAI(true);

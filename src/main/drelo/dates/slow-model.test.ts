@@ -32,7 +32,7 @@ test('lectures, deadlines, notices and the next pass wait for no model, and it r
   const { sync, model, outside } = student;
   const first = sync.snapshot();
   expect(first).toMatchObject({ syncing: false, readsDates: true, calendarError: null });
-  expect(first.sources.filter(({ versions }) => versions.length > 0)).toHaveLength(15);
+  expect(first.sources.filter(({ versions }) => versions.length > 0)).toHaveLength(17);
   expect([first.events.length, announced(student).length]).toEqual([16, 0]);
 
   const last = outside.lms.courses[4];

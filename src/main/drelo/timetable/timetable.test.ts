@@ -35,7 +35,7 @@ test.each([
 
 /** A course that is registered, and has not been looked up yet. */
 async function openCourse() {
-  const student = await openSync({ now });
+  const student = await openSync({ now, catalog: true });
   const { database, outside } = student;
   const courseId = (await student.sync.connect('the-token-of-garam')).courses[0]?.id ?? '';
   const { signal } = new AbortController();
