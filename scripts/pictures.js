@@ -29,6 +29,15 @@ try {
   }
 
   await page.goto(await addressOfDemo());
+  // Exams come only to who allows it.
+  await go('Calendar');
+  await go('Turn on in Settings');
+  await page.getByRole('checkbox', { name: 'Automatically check course dates' }).click();
+  await page.waitForFunction(async () => {
+    const { events, syncing, readsDates } = await window.mivexLocal.drelo({ action: 'status' });
+    return events.some(({ kind }) => kind === 'exam') && !syncing && !readsDates;
+  });
+  await go('Home');
   await page.getByRole('link', { name: 'Resume' }).waitFor();
   await take('home');
 
