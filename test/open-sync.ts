@@ -21,7 +21,7 @@ import { openOutsideWorld } from './stand-ins/index.ts';
 
 export const TOKEN = 'the-token-of-garam';
 
-export type Readers = Pick<MaterialParts, 'parser' | 'office'>;
+export type Readers = Pick<MaterialParts, 'parser' | 'office' | 'keepText'>;
 
 /** Take every file for one empty page, so that tests of other things need no browser. */
 const onePage = async (bytes: Uint8Array) => ({ bytes: bytes.slice(), pageCount: 1, text: '' });

@@ -101,6 +101,7 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
     workingPdf,
     parser,
     office,
+    keepText: (...read) => textIndex.keep(...read),
     token,
     fetch,
     changed() {

@@ -46,10 +46,8 @@ const firstLines = /^(%PDF-\d\.\d\n%)([\x80-\xff]{4})\n/;
 const firstLinesOf = (pdf: Uint8Array) =>
   firstLines.exec(Buffer.from(pdf.subarray(0, 20)).toString('latin1'));
 
-export async function isStudyPdf(file: Blob): Promise<boolean> {
-  const start = await file.slice(0, 20).arrayBuffer();
-  return firstLinesOf(new Uint8Array(start))?.[2] === ownBytes;
-}
+/** The first 20 bytes are enough. */
+export const isStudyPdf = (pdf: Uint8Array) => firstLinesOf(pdf)?.[2] === ownBytes;
 
 /** Prints the posted page. It holds what a model wrote, so it gets the app's styles and fonts and nothing else. */
 export async function printStudyPdf(

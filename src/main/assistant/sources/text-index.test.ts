@@ -1,4 +1,4 @@
-import { appendFileSync, rmSync, writeFileSync } from 'node:fs';
+import { appendFileSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { Failure } from '#contracts/failures';
 import { latch } from '../../../../test/latch.ts';
@@ -49,6 +49,15 @@ test('all readers share one parse, which outlives the one who gives up', async (
   ]);
   expect(await textIndex.read(lecture, signal)).toEqual(await second);
   expect(parses).toHaveBeenCalledOnce();
+});
+
+test('what the sync has read of a lecture is not read again', async () => {
+  const { textIndex, addLecture, parses, pathOf } = openLibrary();
+  const lecture = addLecture(['Never read']);
+  textIndex.keep(lecture, { text: '\n[Page 1]\nHashing\n', pages: 1 }, readFileSync(pathOf(lecture)));
+  await textIndex.warm();
+  expect((await textIndex.read(lecture, signal)).pageTexts).toEqual([{ page: 1, text: 'Hashing' }]);
+  expect(parses).not.toHaveBeenCalled();
 });
 
 test('text is never kept for a file that was replaced meanwhile, or from a damaged entry', async () => {

@@ -60,7 +60,7 @@ async function addVersion(parts: MaterialParts, download: Download, version: Sou
   const { store, files, parser } = parts;
   const { database } = store;
   const { source, bytes, signal } = download;
-  const { text, pdf, warning } = await readContent(parts, download);
+  const { text, read, pdf, warning } = await readContent(parts, download);
   const kept = documentsOf(parts, version);
   const file = {
     original: { path: version.path, bytes },
@@ -92,6 +92,8 @@ async function addVersion(parts: MaterialParts, download: Download, version: Sou
     }
     store.saveSources([{ ...updated, text, ...toStored(warning) }]);
     organizeCourseMaterials(database, store.sources(source.courseId), [source.courseId]);
+    const whole = documents.find(({ pageCount }) => pageCount === pdf?.pageCount);
+    if (whole && pdf && read) parts.keepText?.({ id: whole.id, storage_path: whole.path }, read, pdf.bytes);
   });
 }
 

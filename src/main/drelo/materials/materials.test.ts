@@ -31,7 +31,8 @@ async function openCourse() {
     convertPresentation: vi.fn<Readers['office']['convertPresentation']>().mockRejectedValue(new Error()),
   };
   const parser = { ...realParser };
-  const student = await openSync({ readers: { parser, office } });
+  const keepText = vi.fn();
+  const student = await openSync({ readers: { parser, office, keepText } });
   const { lms, requests } = student.outside;
   const [site] = lms.courses;
   assert(site);
@@ -46,6 +47,7 @@ async function openCourse() {
   return Object.assign(student, {
     office,
     parser,
+    keepText,
     source,
     upload: (name: string, bytes: Uint8Array, more = {}) => lms.upload(site, name, bytes, more),
     /** As the library lists them. */
@@ -301,10 +303,12 @@ test('one damaged page costs a lecture no other page’s text', async () => {
   await using student = await openCourse();
   student.upload('Week 3.pdf', await pdfs.damagedPagePdf());
   expect(await student.courseError()).toBeNull();
-  expect(student.source('Week 3.pdf')).toMatchObject({
-    error: null,
-    text: '\n[Page 1]\nOne\n\n[Page 2]\n\n\n[Page 3]\nThree\n',
-  });
+  const text = '\n[Page 1]\nOne\n\n[Page 2]\n\n\n[Page 3]\nThree\n';
+  expect(student.source('Week 3.pdf')).toMatchObject({ error: null, text });
+  const [{ id, storage_path } = {}] = student.documents();
+  expect(student.keepText.mock.calls).toEqual([
+    [{ id, storage_path }, { text, pages: 3 }, expect.any(Uint8Array)],
+  ]);
 });
 
 test('a scan returns when the teacher goes back to it, though it has no text', async () => {

@@ -3,6 +3,7 @@ import type { DreloSource } from '#contracts/drelo';
 import { codeOf, Failure } from '#contracts/failures';
 import { officeFileExtension, studyCopyExtension } from '#contracts/office';
 import type { Locale } from '#messages/text';
+import type { CoursePdfExtraction } from '../../local/parser/index.ts';
 import { plainFileText } from '../../local/plain-files.ts';
 import type { MaterialParts } from './parts.ts';
 
@@ -19,6 +20,8 @@ export interface Download {
 
 export interface ParsedFile {
   text: string;
+  /** What has been read on the PDF's own pages. */
+  read?: CoursePdfExtraction | undefined;
   /** The download itself, or the PDF that was made from it. */
   pdf: { bytes: Uint8Array; pageCount: number };
 }
@@ -54,12 +57,12 @@ export async function parsePdf({ parser, office }: MaterialParts, download: Down
   if (kind === 'office') {
     const pdf = await office.convertOfficePdf(bytes, source.title, convertOffice?.locale ?? 'en', signal);
     // The student can read it without its text.
-    const { text } = await parser.extractPdf(pdf.bytes, { signal }).catch(() => ({ text: '' }));
+    const read = await parser.extractPdf(pdf.bytes, { signal }).catch(() => undefined);
     signal.throwIfAborted();
-    return { text, pdf };
+    return { text: read?.text ?? '', read, pdf };
   }
-  const { text, pages } = await parser.extractPdf(bytes, { signal });
-  return { text, pdf: { bytes, pageCount: pages } };
+  const read = await parser.extractPdf(bytes, { signal });
+  return { text: read.text, read, pdf: { bytes, pageCount: read.pages } };
 }
 
 /** Of a file that becomes documents. */

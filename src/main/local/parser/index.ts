@@ -1,4 +1,4 @@
 export { type OnConversionProgress, parserPages, type WithParser } from './page.ts';
 export { pdfRenderer, type RenderPdf } from './pdf-images.ts';
-export { type PdfParser, parserVersion, pdfParser } from './pdf-parser.ts';
+export { type CoursePdfExtraction, type PdfParser, parserVersion, pdfParser } from './pdf-parser.ts';
 export { reusingPages } from './reused-page.ts';
