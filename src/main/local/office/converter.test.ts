@@ -240,6 +240,12 @@ describe('Word', () => {
     expect(coloursAlong(bytes, 100, 2)[`#${green.toLowerCase()}`]).toBeCloseTo(100, -1);
   });
 
+  test('a table stays one, although its paragraphs have a style that the file lacks', async () => {
+    const cell = '<w:p><w:pPr><w:pStyle w:val="Gone"/></w:pPr><w:r><w:t>A</w:t></w:r></w:p>';
+    const file = await wordFile(table(3000, [cell], { look: '<w:shd w:val="clear" w:fill="FF0000"/>' }));
+    expect(coloursAlong((await convert('a.docx', file)).bytes, 100)).toHaveProperty('#ff0000');
+  });
+
   test('a small file that unpacks to millions of formulas leaves the host free for saves', async () => {
     vi.stubEnv('MIVEX_SOFFICE', '/bin/false');
     const file = await wordFile(fraction('a', 'b').repeat(200_000));

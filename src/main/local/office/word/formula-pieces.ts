@@ -83,7 +83,7 @@ function collect(formula: Element, xml: string, room: number, parts: Part[]): vo
   function add(element: Element) {
     const { name, children, isLossy } = element;
     const script = SCRIPTS[name];
-    const isWide = element.letters > 1.2 * room && /^m:(d|func|box)$/.test(name);
+    const isWide = element.letters > room && /^m:(d|func|box)$/.test(name);
     if (isSettings(element)) return;
     if (name === 'm:r') addRun(element);
     else if (PARTS.test(name) || (ON_ONE_LINE.test(name) && (isLossy || isWide))) {

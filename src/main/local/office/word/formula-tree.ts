@@ -13,7 +13,7 @@ export interface Element {
   isLossy: boolean;
 }
 
-/** The parts of these stand above each other. */
+/** The parts of these stand above each other, with some room around them. */
 const STACKS = /^m:(?:f|eqArr|m)$/;
 const TAGS = /<(\/?)(m:\w+|w:object|w:br)\b[^<>]*?(\/?)>/g;
 
@@ -40,7 +40,7 @@ export function parse(xml: string): Element {
     if (element.name === 'm:t')
       element.letters = xml.slice(element.from, element.to).replace(/\s/g, '').length;
     parent.letters = STACKS.test(parent.name)
-      ? Math.max(parent.letters, element.letters)
+      ? Math.max(parent.letters, element.letters + 1)
       : parent.letters + element.letters;
     parent.isLossy ||= element.isLossy;
   }

@@ -28,3 +28,9 @@ export function keepListIndents(xml: string): string {
   });
   return pieces.join(END_OF_SETTINGS);
 }
+
+/** LibreOffice 7.4 loses a table with a paragraph whose style the file doesn't describe. */
+export function withoutUnknownStyles(xml: string, styles: string): string {
+  const known = new Set([...styles.matchAll(/ w:styleId="([^"]*)"/g)].map(([, name]) => name));
+  return xml.replace(/<w:pStyle w:val="([^"]*)"\/>/g, (tag, name) => (known.has(name) ? tag : ''));
+}

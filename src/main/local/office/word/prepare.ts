@@ -3,7 +3,7 @@ import { alignFormulas } from './drawn-formulas.ts';
 import { bringKoreanFont, inMeasuredFont, KOREAN_LINE_HEIGHT, usesKoreanFont } from './embedded-font.ts';
 import { protectFormulas } from './formulas.ts';
 import { endLinesInWords, wordRules } from './korean-lines.ts';
-import { fillLinesWithAddresses, keepListIndents } from './paragraphs.ts';
+import { fillLinesWithAddresses, keepListIndents, withoutUnknownStyles } from './paragraphs.ts';
 import { keepPicturesWithLines, withoutFrames } from './pictures.ts';
 import { settleTables } from './tables.ts';
 
@@ -18,11 +18,13 @@ interface Texts {
 /** Where LibreOffice shows something else than Word, these texts have it show the same. */
 export function prepareTexts(sources: Map<string, string>): Texts {
   const isKorean = [...sources.values()].some(usesKoreanFont);
-  const rules = wordRules(sources.get('word/styles.xml') ?? '');
+  const styles = sources.get('word/styles.xml') ?? '';
+  const rules = wordRules(styles);
   const steps = [
     (xml: string) => settleTables(xml, isKorean ? KOREAN_LINE_HEIGHT : undefined),
     keepPicturesWithLines,
     withoutFrames,
+    (xml: string) => withoutUnknownStyles(xml, styles),
     keepListIndents,
     fillLinesWithAddresses,
     (xml: string) => endLinesInWords(xml, rules),
