@@ -2,6 +2,7 @@
 import { desktop_update_site_error } from '#messages/app';
 import { conversion_failed, conversion_needs_program } from '#messages/conversion';
 import { library_err_folder_depth, library_err_no_slides } from '#messages/errors';
+import { isMac, otherApp } from '#messages/system';
 import { getLocale, type Locale, text } from '#messages/text';
 import { assistantFailures } from './failures/assistant.ts';
 import { browserFailures } from './failures/browser.ts';
@@ -97,12 +98,12 @@ const failures = {
     'PDF가 원래 폴더에 없어요. 다음 위치에 돌려놓은 뒤 다시 시도해 주세요: {detail}',
   ),
   pdfChangedBefore: text(
-    'This PDF changed in Preview. Your edits have been preserved in a recovery file. Reopen the PDF to load the external version before continuing.',
-    'Preview에서 이 PDF가 수정되었어요. 필기는 복구 파일에 보관했어요. 외부 변경을 불러온 뒤 계속해 주세요.',
+    `This PDF changed in ${otherApp.en}. Your edits have been preserved in a recovery file. Reopen the PDF to load the external version before continuing.`,
+    `${otherApp.ko}에서 이 PDF가 수정되었어요. 필기는 복구 파일에 보관했어요. 외부 변경을 불러온 뒤 계속해 주세요.`,
   ),
   pdfChangedMeanwhile: text(
-    'This PDF changed while saving. Your edits are preserved in a recovery file; finish editing in Preview and reopen the PDF.',
-    '저장하는 동안 이 PDF가 수정되었어요. 필기는 복구 파일에 보관했어요. Preview에서 편집을 마친 뒤 PDF를 다시 열어 주세요.',
+    `This PDF changed while saving. Your edits are preserved in a recovery file; finish editing in ${isMac ? otherApp.en : 'the other app'} and reopen the PDF.`,
+    `저장하는 동안 이 PDF가 수정되었어요. 필기는 복구 파일에 보관했어요. ${otherApp.ko}에서 편집을 마친 뒤 PDF를 다시 열어 주세요.`,
   ),
   pdfStillChanging: text(
     'The PDF is still changing in another app. Finish editing there, then reopen it.',

@@ -345,6 +345,6 @@ test('a PDF that was moved away, or changed outside, is reported in Korean, and 
 
   writeFileSync(path, await slide());
   await sheet.click();
-  await page.getByText('Preview에서 수정한 PDF를 불러왔어요.').first().waitFor();
+  await page.getByText('에서 수정한 PDF를 불러왔어요.').first().waitFor();
   await expect.poll(() => inOtherReader().colourAt(200, 150)).toBe(INK);
 });

@@ -312,7 +312,7 @@ test('with ink that cannot be saved, the palette leaves the student in the lectu
   expect(await lecture.strokes.count()).toBe(2);
 
   await lecture.press('Load external changes');
-  await app.page.getByText('Loaded changes from Preview.').first().waitFor();
+  await app.page.getByText('Loaded changes from').first().waitFor();
   await choose(app, '김소월', '3주차 김소월 강의자료');
   await app.page.getByRole('tab', { name: '3주차 김소월 강의자료', selected: true }).waitFor();
 });

@@ -69,7 +69,7 @@ test('while the other program’s version can’t be read, nothing is lost: not 
   const stored = readFileSync(path);
   writeFileSync(path, stored.subarray(0, 100));
   await draw(140);
-  await page.getByRole('status').filter({ hasText: 'This PDF changed in Preview.' }).waitFor();
+  await page.getByRole('status').filter({ hasText: 'This PDF changed in' }).waitFor();
   await draw(180);
   await press('Back to library');
   await page.getByText('This file is damaged or isn’t a PDF.').first().waitFor();

@@ -360,7 +360,7 @@ describe('failures', () => {
     const lecture = await lectureOf();
     await lecture.save(1, notes('same'));
     const [first, second] = [lecture.save(1, notes('same')), lecture.save(1, notes('late'))];
-    await expect(second).rejects.toThrow(/^This PDF changed in Preview.*recovery file/);
+    await expect(second).rejects.toThrow(/^This PDF changed in .*recovery file/);
     expect(sha256(lecture.file())).toBe(await first);
     expect(lecture.rows()).toMatchObject([notes('same').annotations]);
     expect(lecture.beside('pending').map(String)).toEqual([
