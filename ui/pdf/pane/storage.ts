@@ -30,7 +30,7 @@ const LONGEST_STROKE_MS = 1500;
 const cancelled = text('PDF opening was cancelled.', 'PDF 열기가 취소되었어요.');
 const notReady = text('The PDF is not ready to save.', 'PDF를 아직 저장할 수 없어요.');
 const saved = text('Saved to PDF', 'PDF에 저장됨');
-const loaded = text('Loaded changes from Preview.', 'Preview에서 수정한 PDF를 불러왔어요.');
+const loaded = text(`Loaded changes from ${otherApp.en}.`, `${otherApp.ko}에서 수정한 PDF를 불러왔어요.`);
 const adopted = text(
   `Loaded changes from ${otherApp.en}. Previous editable notes were kept in a recovery file.`,
   `${otherApp.ko}에서 수정한 PDF를 불러왔어요. 이전 필기는 복구 파일에 보관했어요.`,
