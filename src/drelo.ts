@@ -91,6 +91,8 @@ export interface DreloCourse extends StoredFailure {
   selected: boolean;
   /** The student hasn't chosen yet whether to follow it. */
   isNew?: boolean | undefined;
+  /** The day on which the site listed it no more, while the student followed it. */
+  leftOn?: string | undefined;
   /** When it is taught, as far as the site says so for this course. */
   days?: Partial<Days> | undefined;
   /** The same for the site's own term, which may be a summer or winter class's. */

@@ -38,7 +38,7 @@ const daysAfter = (day: string, count: number) =>
 /** The days that are told. Those known before stand in for what is missing or can't be meant. */
 function refined(known: Days, { startsOn, endsOn }: { [Key in keyof Days]?: string | null } = {}): Days {
   // A teacher who uses a course again may leave the dates of the year before.
-  if (endsOn && endsOn < daysAfter(known.startsOn, -LONGEST_SEMESTER)) return known;
+  if (endsOn && lengthOf({ startsOn: endsOn, endsOn: known.startsOn }) > LONGEST_SEMESTER) return known;
   if (startsOn && endsOn) {
     const length = lengthOf({ startsOn, endsOn });
     // Half a year names a semester with its holidays.
@@ -98,9 +98,14 @@ interface FollowedCourse extends DatedCourse {
   term: TermOfStudent;
 }
 
+/** By the list of terms. A screen asks several times for each of them. */
+const lastAnswers = new WeakMap<object, { siteCourses: object; followed: FollowedCourse[] }>();
+
 export function followedCourses({ terms, drelo }: Semesters): FollowedCourse[] {
+  const last = lastAnswers.get(terms);
+  if (last?.siteCourses === drelo.courses) return last.followed;
   const siteCourses = new Map(drelo.courses.map((course) => [course.id, course]));
-  return terms.flatMap((term) => {
+  const followed = terms.flatMap((term) => {
     const ofTerm = daysOfTerm(term, siteCourses);
     return term.courses.flatMap(({ id }) => {
       const onSite = siteCourses.get(id);
@@ -109,6 +114,8 @@ export function followedCourses({ terms, drelo }: Semesters): FollowedCourse[] {
       return { id, term, onSite, ...daysOnSite(known, onSite) };
     });
   });
+  lastAnswers.set(terms, { siteCourses: drelo.courses, followed });
+  return followed;
 }
 
 /** Whether a course is taught on the day: the site lists it, or the student has added it, and it has begun and not ended. */
@@ -169,11 +176,22 @@ export const timetableTermId = (semesters: Semesters, today: string): string =>
   followedCourses(semesters).find((course) => holdsSemester(course, today))?.term.id ??
   comingTermId(semesters, today);
 
-/** Returns the test whether a date of a course still counts: of a class that the student has dropped, nothing is due any more. */
-export function datesThatCount(courses: readonly DreloCourse[], today: string) {
-  const left = new Set(courses.filter((course) => !isListed(course)).map(({ id }) => id));
+/** Some sites close a course while its exam is still to come. */
+const CLOSES_BEFORE_END = 14;
+
+/** Whether the student has left the class before its end. */
+const isDropped = ({ onSite, endsOn }: DatedCourse) =>
+  (onSite?.leftOn ?? endsOn) < daysAfter(endsOn, -CLOSES_BEFORE_END);
+
+/** Returns the test whether a date still counts: of a class that the student has dropped, nothing is due any more. */
+export function datesThatCount(semesters: Semesters, today: string) {
+  const dropped = new Set(
+    followedCourses(semesters)
+      .filter(isDropped)
+      .map(({ id }) => id),
+  );
   return ({ courseId, date }: Pick<DreloEvent, 'courseId' | 'date'>) =>
-    !left.has(courseId) || (date !== null && date < today);
+    !dropped.has(courseId) || (date !== null && date < today);
 }
 
 /**
@@ -185,12 +203,11 @@ export function coursesOfTerm(semesters: Semesters, termId: string, today: strin
   const courses = followedCourses(semesters);
   const own = courses.filter(({ term }) => term.id === termId);
   const isCurrent = termId === currentTermId(semesters, today);
-  const counts = datesThatCount(drelo.courses, today);
-  const isDue = (event: DreloEvent) =>
-    (event.date ?? '') >= today && event.status !== 'cancelled' && !event.completedAt && counts(event);
+  const isDue = ({ date, status, completedAt }: DreloEvent) =>
+    (date ?? '') >= today && status !== 'cancelled' && !completedAt;
   const due = new Set(isCurrent ? drelo.events.filter(isDue).map(({ courseId }) => courseId) : []);
-  const others = courses.filter(
-    (course) => isCurrent && course.term.id !== termId && (due.has(course.id) || isTaught(course, today)),
-  );
+  const isOpen = (course: FollowedCourse) =>
+    isTaught(course, today) || (due.has(course.id) && !isDropped(course));
+  const others = courses.filter((course) => isCurrent && course.term.id !== termId && isOpen(course));
   return [...own, ...others].map(({ id }) => id);
 }

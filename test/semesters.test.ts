@@ -35,37 +35,37 @@ const site = {
   Optics: { term: spring },
   Logic: { term: spring },
   Thesis: { term: spring, ...between('2026-03-02', '2026-12-18') },
-  Swimming: { term: { name: '2026 여름학기', ...between('2026-06-24', '2026-07-15') } },
+  Swim: { term: { name: '2026 여름학기', ...between('2026-06-24', '2026-07-15') } },
   Poetry: { term: fall },
   History: { term: fall },
   Ethics: { term: { name: '2027년 1학기', ...between('2027-03-02', '2027-06-21') } },
   Tour: { term: undated, ...between('2024-03-02', '2030-12-31') },
   Undated: { term: undated },
-  Nameless: {},
-  'Half a year': { term: { name: '2026-1', ...between('2026-03-01', '2026-08-31') } },
-  'Last year’s': { term: undated, created_at: '2026-02-11T03:00Z', ...between('2025-03-02', '2025-06-21') },
-  'Begins late': { term: undated, start_at: between('2026-03-09', '2026-03-09').start_at },
-  'Ends early': { term: undated, end_at: between('2026-05-08', '2026-05-08').end_at },
+  Unnamed: {},
+  HalfYear: { term: { name: '2026-1', ...between('2026-03-01', '2026-08-31') } },
+  LastYear: { term: undated, created_at: '2026-02-11T03:00Z', ...between('2025-03-02', '2025-06-21') },
+  Late: { term: undated, start_at: between('2026-03-09', '2026-03-09').start_at },
+  Early: { term: undated, end_at: between('2026-05-08', '2026-05-08').end_at },
 };
 type Title = keyof typeof site;
 const remoteId = (title: Title) => Object.keys(site).indexOf(title) + 1;
 
+/** What happens on a day, and what the screens then show. */
 interface Day {
   day: string;
   lists: Title[];
   /** What the student ticks after that, if they choose again. */
-  ticks?: Title[];
+  ticks: Title[] | undefined;
   /** The courses that have given homework until tomorrow. */
-  homework?: Title[];
-  /** The term that the screens show, and its courses. */
+  homework: Title[];
   term: string;
   shows: string[];
-  due?: string[];
-  upNext?: string[];
+  due: string[];
+  nextClass: string[];
   /** The term into which go classes that are typed now. */
-  timetable?: string;
-  archived?: string[];
-  isNew?: string[];
+  typed: string;
+  isNew: string[];
+  archived: string[];
 }
 
 function openStudent() {
@@ -87,7 +87,7 @@ function openStudent() {
     database.mutate('course_meetings', { course_id, ...hours });
   }
 
-  function live({ day, lists, ticks, homework = [] }: Day): void {
+  function live({ day, lists, ticks, homework }: Day): void {
     vi.setSystemTime(`${day}T08:00+09:00`);
     const known = store.courses().map(({ id }) => id);
     const enrolments = lists.map((name) => ({ id: remoteId(name), name, ...site[name] }));
@@ -107,7 +107,7 @@ function openStudent() {
     const drelo = { courses: store.courses(), events: store.events() };
     const terms = await loadTermsWithCourses({ force: true });
     const semesters = { terms, drelo };
-    const records = termCourseRecords(semesters);
+    const records = termCourseRecords(semesters, today);
     const term = currentTermId(semesters, today);
     const home = shownCourses({ ...semesters, records }, term, today);
     const documents = database
@@ -120,7 +120,7 @@ function openStudent() {
       today,
     );
     const facts = assistantAppFacts(parts, { kind: 'semester', term }, today);
-    const standing = drelo.events.filter(datesThatCount(drelo.courses, today));
+    const standing = drelo.events.filter(datesThatCount(semesters, today));
     const reminders = planReminders(scheduleOf(store), { prefix: '', locale: 'en', now: 0 });
     const classes = terms.flatMap(({ id }) => {
       const answer = getTimetable({ database }, { termId: id });
@@ -143,8 +143,8 @@ function openStudent() {
         assistant: sorted(assistantSchedule(parts, facts).events.map(({ courseId }) => titleOf(courseId))),
         reminders: sorted(reminders.map(({ subtitle = '' }) => subtitle)),
       },
-      upNext: sorted(next.map(({ course }) => course.title)),
-      timetable: timetableTermId(semesters, today),
+      nextClass: sorted(next.map(({ course }) => course.title)),
+      typed: timetableTermId(semesters, today),
       archived: titles(archivedCourses(records, 'all')),
       isNew: titles(drelo.courses.filter(isUndecided)),
     };
@@ -153,330 +153,104 @@ function openStudent() {
 }
 
 /** All screens that list courses agree, and so do all that name deadlines. */
-const expected = ({
-  term,
-  shows,
-  due = [],
-  upNext = [],
-  timetable = term,
-  archived = [],
-  isNew = [],
-}: Day) => ({
+const expected = ({ term, shows, due, nextClass, typed, isNew, archived }: Day) => ({
   term,
   shows: { home: shows, library: shows, search: shows, assistant: shows },
   due: { calendar: due, assistant: due, reminders: due },
-  upNext,
-  timetable,
-  archived,
+  nextClass,
+  typed,
   isNew,
+  archived,
 });
 
-const two: Title[] = ['Logic', 'Optics'];
-const odd: Title[] = ['Begins late', 'Ends early', 'Half a year', 'Last year’s'];
+/** In each row: the day, what the site lists, what is ticked, who gives homework; then what is shown. */
+const stories = `
+A semester, its holidays and the next, with courses that are published late
+day        | lists                | ticks  | homework     | term        | shows               | due          | next class          | typed into  | new     | archived
+2026-03-02 | Optics               |        |              | 2026-spring |                     |              |                     | 2026-spring | Optics  |
+2026-03-02 | Optics               | all    |              | 2026-spring | Optics              |              | Optics              | 2026-spring |         |
+2026-03-11 | Logic Optics         |        |              | 2026-spring | Optics              |              | Optics              | 2026-spring | Logic   |
+2026-03-12 | Logic Optics         | all    | Logic Optics | 2026-spring | Logic Optics        | Logic Optics | Logic Optics        | 2026-spring |         |
+2026-06-21 | Logic Optics         |        |              | 2026-spring | Logic Optics        |              |                     | 2026-spring |         |
+2026-06-22 | Logic Optics         |        | Optics       | 2026-spring | Logic Optics        | Optics       |                     | 2026-fall   |         |
+2026-07-20 |                      |        |              | 2026-spring | Logic Optics        |              |                     | 2026-fall   |         |
+2026-08-25 | Poetry               |        |              | 2026-spring | Logic Optics        |              |                     | 2026-fall   | Poetry  |
+2026-08-26 | Poetry               | all    |              | 2026-fall   | Poetry              |              |                     | 2026-fall   |         |
+2026-09-01 | Poetry History       |        |              | 2026-fall   | Poetry              |              | Poetry              | 2026-fall   | History |
+2026-09-02 | Poetry History       | Poetry |              | 2026-fall   | Poetry              |              | Poetry              | 2026-fall   |         | History
+2026-12-10 | Poetry Ethics        | all    | Poetry       | 2026-fall   | Poetry              | Poetry       | Poetry              | 2026-fall   |         | History
+2026-12-28 | Ethics               |        |              | 2027-spring | Ethics              |              |                     | 2027-spring |         | History
 
-test.each<[string, Day[]]>([
-  [
-    'a semester, its holidays and the next, in which courses are published late',
-    [
-      { day: '2026-03-02', lists: ['Optics'], term: '2026-spring', shows: [], isNew: ['Optics'] },
-      {
-        day: '2026-03-02',
-        lists: ['Optics'],
-        ticks: ['Optics'],
-        term: '2026-spring',
-        shows: ['Optics'],
-        upNext: ['Optics'],
-      },
-      {
-        day: '2026-03-11',
-        lists: two,
-        term: '2026-spring',
-        shows: ['Optics'],
-        upNext: ['Optics'],
-        isNew: ['Logic'],
-      },
-      {
-        day: '2026-03-12',
-        lists: two,
-        ticks: two,
-        homework: two,
-        term: '2026-spring',
-        shows: two,
-        due: two,
-        upNext: two,
-      },
-      { day: '2026-06-21', lists: two, term: '2026-spring', shows: two },
-      {
-        day: '2026-06-22',
-        lists: two,
-        homework: ['Optics'],
-        term: '2026-spring',
-        shows: two,
-        due: ['Optics'],
-        timetable: '2026-fall',
-      },
-      { day: '2026-07-20', lists: [], term: '2026-spring', shows: two, timetable: '2026-fall' },
-      {
-        day: '2026-08-25',
-        lists: ['Poetry'],
-        term: '2026-spring',
-        shows: two,
-        timetable: '2026-fall',
-        isNew: ['Poetry'],
-      },
-      { day: '2026-08-26', lists: ['Poetry'], ticks: ['Poetry'], term: '2026-fall', shows: ['Poetry'] },
-      {
-        day: '2026-09-01',
-        lists: ['Poetry', 'History'],
-        term: '2026-fall',
-        shows: ['Poetry'],
-        upNext: ['Poetry'],
-        isNew: ['History'],
-      },
-      {
-        day: '2026-09-02',
-        lists: ['Poetry', 'History'],
-        ticks: ['Poetry'],
-        term: '2026-fall',
-        shows: ['Poetry'],
-        upNext: ['Poetry'],
-        archived: ['History'],
-      },
-      // Early, while there is still homework in the autumn.
-      {
-        day: '2026-12-10',
-        lists: ['Poetry', 'Ethics'],
-        ticks: ['Poetry', 'Ethics'],
-        homework: ['Poetry'],
-        term: '2026-fall',
-        shows: ['Poetry'],
-        due: ['Poetry'],
-        upNext: ['Poetry'],
-        archived: ['History'],
-      },
-      { day: '2026-12-28', lists: ['Ethics'], term: '2027-spring', shows: ['Ethics'], archived: ['History'] },
-    ],
-  ],
-  [
-    'a term off, and the return',
-    [
-      { day: '2026-03-02', lists: two, ticks: two, term: '2026-spring', shows: two, upNext: two },
-      { day: '2026-10-12', lists: [], term: '2026-spring', shows: two, timetable: '2026-fall' },
-      {
-        day: '2027-03-02',
-        lists: ['Ethics'],
-        term: '2026-spring',
-        shows: two,
-        timetable: '2027-spring',
-        isNew: ['Ethics'],
-      },
-      {
-        day: '2027-03-03',
-        lists: ['Ethics'],
-        ticks: ['Ethics'],
-        term: '2027-spring',
-        shows: ['Ethics'],
-        upNext: ['Ethics'],
-      },
-    ],
-  ],
-  [
-    'a class that is dropped, and comes back',
-    [
-      {
-        day: '2026-03-02',
-        lists: two,
-        ticks: two,
-        homework: two,
-        term: '2026-spring',
-        shows: two,
-        due: two,
-        upNext: two,
-      },
-      {
-        day: '2026-04-13',
-        lists: ['Optics'],
-        homework: two,
-        term: '2026-spring',
-        shows: two,
-        due: ['Optics'],
-        upNext: ['Optics'],
-      },
-      {
-        day: '2026-04-20',
-        lists: two,
-        homework: two,
-        term: '2026-spring',
-        shows: two,
-        due: two,
-        upNext: two,
-      },
-    ],
-  ],
-  [
-    'a new class that is dropped before the student has chosen',
-    [
-      {
-        day: '2026-03-02',
-        lists: ['Optics'],
-        ticks: ['Optics'],
-        term: '2026-spring',
-        shows: ['Optics'],
-        upNext: ['Optics'],
-      },
-      {
-        day: '2026-03-03',
-        lists: two,
-        term: '2026-spring',
-        shows: ['Optics'],
-        upNext: ['Optics'],
-        isNew: ['Logic'],
-      },
-      {
-        day: '2026-03-04',
-        lists: ['Optics'],
-        ticks: ['Optics'],
-        term: '2026-spring',
-        shows: ['Optics'],
-        upNext: ['Optics'],
-      },
-      {
-        day: '2026-03-05',
-        lists: two,
-        term: '2026-spring',
-        shows: ['Optics'],
-        upNext: ['Optics'],
-        isNew: ['Logic'],
-      },
-    ],
-  ],
-  [
-    'a thesis over two semesters, and a library tour that never ends',
-    [
-      {
-        day: '2026-03-02',
-        lists: ['Thesis', 'Tour', 'Optics'],
-        ticks: ['Thesis', 'Tour', 'Optics'],
-        term: '2026-spring',
-        shows: ['Optics', 'Thesis', 'Tour'],
-        upNext: ['Optics', 'Thesis', 'Tour'],
-      },
-      {
-        day: '2026-07-20',
-        lists: ['Thesis', 'Tour'],
-        homework: ['Thesis'],
-        term: '2026-spring',
-        shows: ['Optics', 'Thesis', 'Tour'],
-        due: ['Thesis'],
-        timetable: '2026-fall',
-      },
-      {
-        day: '2026-09-01',
-        lists: ['Thesis', 'Tour', 'Poetry'],
-        ticks: ['Thesis', 'Tour', 'Poetry'],
-        homework: ['Thesis'],
-        term: '2026-fall',
-        shows: ['Poetry', 'Thesis', 'Tour'],
-        due: ['Thesis'],
-        upNext: ['Poetry', 'Thesis', 'Tour'],
-      },
-      {
-        day: '2027-01-11',
-        lists: ['Tour'],
-        term: '2026-fall',
-        shows: ['Poetry', 'Tour'],
-        timetable: '2027-spring',
-      },
-    ],
-  ],
-  [
-    'a summer class',
-    [
-      {
-        day: '2026-06-15',
-        lists: [...two, 'Swimming'],
-        ticks: [...two, 'Swimming'],
-        term: '2026-spring',
-        shows: [...two, 'Swimming'],
-        upNext: two,
-      },
-      {
-        day: '2026-07-06',
-        lists: ['Swimming'],
-        term: '2026-spring',
-        shows: [...two, 'Swimming'],
-        upNext: ['Swimming'],
-      },
-      {
-        day: '2026-08-03',
-        lists: ['Swimming'],
-        term: '2026-spring',
-        shows: [...two, 'Swimming'],
-        timetable: '2026-fall',
-      },
-    ],
-  ],
-  [
-    'a site without names and dates of terms',
-    [
-      {
-        day: '2026-03-02',
-        lists: ['Undated', 'Nameless'],
-        ticks: ['Undated', 'Nameless'],
-        term: '2026-spring',
-        shows: ['Nameless', 'Undated'],
-        upNext: ['Nameless', 'Undated'],
-      },
-      {
-        day: '2026-07-06',
-        lists: ['Undated', 'Nameless'],
-        term: '2026-spring',
-        shows: ['Nameless', 'Undated'],
-        timetable: '2026-fall',
-      },
-      // The site keeps it, and so does its teacher.
-      {
-        day: '2026-09-07',
-        lists: ['Undated', 'Poetry'],
-        ticks: ['Undated', 'Poetry'],
-        homework: ['Undated'],
-        term: '2026-fall',
-        shows: ['Poetry', 'Undated'],
-        due: ['Undated'],
-        upNext: ['Poetry'],
-      },
-    ],
-  ],
-  [
-    'dates that tell only a part, or nothing',
-    [
-      {
-        day: '2026-03-02',
-        lists: odd,
-        ticks: odd,
-        term: '2026-spring',
-        shows: odd,
-        upNext: ['Ends early', 'Half a year', 'Last year’s'],
-      },
-      {
-        day: '2026-05-11',
-        lists: odd,
-        term: '2026-spring',
-        shows: odd,
-        upNext: ['Begins late', 'Half a year', 'Last year’s'],
-      },
-      { day: '2026-07-06', lists: odd, term: '2026-spring', shows: odd, timetable: '2026-fall' },
-    ],
-  ],
-  [
-    'a student who follows nothing',
-    [
-      { day: '2026-02-20', lists: [], term: '2026-spring', shows: [] },
-      { day: '2026-03-09', lists: two, ticks: [], term: '2026-spring', shows: [], archived: two },
-      { day: '2026-08-10', lists: [], term: '2026-fall', shows: [], archived: two },
-    ],
-  ],
-])('%s', async (_, days) => {
+A term off, and the return
+2026-03-02 | Logic Optics         | all    |              | 2026-spring | Logic Optics        |              | Logic Optics        | 2026-spring |         |
+2026-10-12 |                      |        |              | 2026-spring | Logic Optics        |              |                     | 2026-fall   |         |
+2027-03-02 | Ethics               |        |              | 2026-spring | Logic Optics        |              |                     | 2027-spring | Ethics  |
+2027-03-03 | Ethics               | all    |              | 2027-spring | Ethics              |              | Ethics              | 2027-spring |         |
+
+A class that is dropped, and comes back
+2026-03-02 | Logic Optics         | all    | Logic Optics | 2026-spring | Logic Optics        | Logic Optics | Logic Optics        | 2026-spring |         |
+2026-04-13 | Optics               |        | Logic Optics | 2026-spring | Logic Optics        | Optics       | Optics              | 2026-spring |         |
+2026-04-20 | Logic Optics         |        | Logic Optics | 2026-spring | Logic Optics        | Logic Optics | Logic Optics        | 2026-spring |         |
+
+A course that is closed before its exam
+2026-03-02 | Optics               | all    |              | 2026-spring | Optics              |              | Optics              | 2026-spring |         |
+2026-06-16 |                      |        | Optics       | 2026-spring | Optics              | Optics       |                     | 2026-spring |         |
+
+A new class that is dropped before the student has chosen
+2026-03-02 | Optics               | all    |              | 2026-spring | Optics              |              | Optics              | 2026-spring |         |
+2026-03-03 | Logic Optics         |        |              | 2026-spring | Optics              |              | Optics              | 2026-spring | Logic   |
+2026-03-04 | Optics               | all    |              | 2026-spring | Optics              |              | Optics              | 2026-spring |         |
+2026-03-05 | Logic Optics         |        |              | 2026-spring | Optics              |              | Optics              | 2026-spring | Logic   |
+
+A thesis over two semesters, and a library tour that never ends
+2026-03-02 | Thesis Tour Optics   | all    |              | 2026-spring | Optics Thesis Tour  |              | Optics Thesis Tour  | 2026-spring |         |
+2026-07-20 | Thesis Tour          |        | Thesis       | 2026-spring | Optics Thesis Tour  | Thesis       |                     | 2026-fall   |         |
+2026-08-25 | Thesis Tour Poetry   | all    |              | 2026-fall   | Poetry Thesis Tour  |              |                     | 2026-fall   |         |
+2026-09-01 | Thesis Tour Poetry   |        | Thesis       | 2026-fall   | Poetry Thesis Tour  | Thesis       | Poetry Thesis Tour  | 2026-fall   |         |
+2027-01-11 | Tour                 |        |              | 2026-fall   | Poetry Tour         |              |                     | 2027-spring |         |
+
+A summer class
+2026-06-15 | Logic Optics Swim    | all    |              | 2026-spring | Logic Optics Swim   |              | Logic Optics        | 2026-spring |         |
+2026-07-06 | Swim                 |        |              | 2026-spring | Logic Optics Swim   |              | Swim                | 2026-spring |         |
+2026-08-03 | Swim                 |        |              | 2026-spring | Logic Optics Swim   |              |                     | 2026-fall   |         |
+
+A site without names and dates of terms, which keeps its courses
+2026-03-02 | Undated Unnamed      | all    |              | 2026-spring | Undated Unnamed     |              | Undated Unnamed     | 2026-spring |         |
+2026-07-06 | Undated Unnamed      |        |              | 2026-spring | Undated Unnamed     |              |                     | 2026-fall   |         |
+2026-09-07 | Undated Poetry       | all    | Undated      | 2026-fall   | Poetry Undated      | Undated      | Poetry              | 2026-fall   |         |
+
+Dates that tell only a part, or nothing
+2026-03-02 | Early HalfYear LastYear Late | all |         | 2026-spring | Early HalfYear LastYear Late | |  Early HalfYear LastYear    | 2026-spring |      |
+2026-05-11 | Early HalfYear LastYear Late |     |         | 2026-spring | Early HalfYear LastYear Late | |  HalfYear LastYear Late     | 2026-spring |      |
+2026-07-06 | Early HalfYear LastYear Late |     |         | 2026-spring | Early HalfYear LastYear Late | |                             | 2026-fall   |      |
+
+A student who follows nothing
+2026-02-20 |                      |        |              | 2026-spring |                     |              |                     | 2026-spring |         |
+2026-03-09 | Logic Optics         | none   |              | 2026-spring |                     |              |                     | 2026-spring |         | Logic Optics
+2026-08-10 |                      |        |              | 2026-fall   |                     |              |                     | 2026-fall   |         | Logic Optics
+`;
+
+function dayOf(row: string): Day {
+  const [day = '', lists = '', ticks = '', homework = '', term = '', ...rest] = row
+    .split('|')
+    .map((cell) => cell.trim());
+  const titles = (cell = '') => cell.split(' ').filter(Boolean) as Title[];
+  const [shows, due, nextClass, typed = '', isNew, archived] = rest;
+  return {
+    ...{ day, lists: titles(lists), homework: titles(homework), term, typed },
+    ticks: { '': undefined, none: [], all: titles(lists) }[ticks] ?? (ticks ? titles(ticks) : undefined),
+    ...{ shows: titles(shows), due: titles(due), nextClass: titles(nextClass) },
+    ...{ isNew: titles(isNew), archived: titles(archived) },
+  };
+}
+
+test.each(
+  stories
+    .trim()
+    .split('\n\n')
+    .map((story) => story.split('\n'))
+    .map(([name, ...rows]) => ({ name, days: rows.filter((row) => /^\d/.test(row)).map(dayOf) })),
+)('$name', async ({ days }) => {
   const student = openStudent();
   for (const day of days) {
     student.live(day);

@@ -54,10 +54,9 @@ export const comingSemester = (date: Date): YearAndSemester => ({
 });
 
 export function monthsOf({ year, semester }: YearAndSemester): Days {
-  const [first, last] = MONTHS[semester];
-  const day = (...date: [month: number, day: number]) =>
-    new Date(Date.UTC(year, ...date)).toISOString().slice(0, 10);
-  return { startsOn: day(first - 1, 1), endsOn: day(last, 0) };
+  const [first, last] = MONTHS[semester].map((month) => `${year}-${String(month).padStart(2, '0')}`);
+  const lastDay = new Date(Date.UTC(year, MONTHS[semester][1], 0)).getUTCDate();
+  return { startsOn: `${first}-01`, endsOn: `${last}-${lastDay}` };
 }
 
 /** For sorting. */

@@ -1,5 +1,5 @@
 import { isArchived, isFollowed } from '#contracts/drelo';
-import { coursesOfTerm } from '#contracts/semesters';
+import { coursesOfTerm, followedCourses, isTaught } from '#contracts/semesters';
 import type { SemestersOfStudent, TermCourse } from '../data/terms.ts';
 
 export const ALL_TERMS = 'all';
@@ -10,10 +10,13 @@ export interface TermCourseRecord extends TermCourse {
   term: string;
   isFollowed: boolean;
   isArchived: boolean;
+  isTaught: boolean;
 }
 
 /** The courses of every term, in the order of the terms. */
-export function termCourseRecords({ terms, drelo }: SemestersOfStudent): TermCourseRecord[] {
+export function termCourseRecords(semesters: SemestersOfStudent, today: string): TermCourseRecord[] {
+  const { terms, drelo } = semesters;
+  const taught = followedCourses(semesters).filter((course) => isTaught(course, today));
   return terms.flatMap((term) =>
     term.courses.map((course) => {
       const onSite = drelo.courses.find(({ id }) => id === course.id);
@@ -24,6 +27,7 @@ export function termCourseRecords({ terms, drelo }: SemestersOfStudent): TermCou
         term: term.label,
         isFollowed: isFollowed(onSite),
         isArchived: isArchived(drelo.courses, course.id),
+        isTaught: taught.some(({ id }) => id === course.id),
       };
     }),
   );

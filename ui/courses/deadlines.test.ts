@@ -81,9 +81,11 @@ test('the agenda puts each event where the student looks for it', () => {
     term: '',
     isFollowed: true,
     isArchived: false,
+    isTaught: true,
   };
-  const entries = calendarEntries(events, [announcement('missed in March', { submission })], [course], now);
-  function listed(month: string) {
+  const sources = [announcement('missed in March', { submission })];
+  function listed(month: string, isTaught = true) {
+    const entries = calendarEntries(events, sources, [{ ...course, isTaught }], now);
     const { attention, upcoming, review, history } = bucketCalendarEvents(entries, month, now);
     return [attention, upcoming, review, history].map((list) => list.map(({ id }) => id));
   }
@@ -93,6 +95,7 @@ test('the agenda puts each event where the student looks for it', () => {
     ['perhaps in June', 'undated'],
     ['called off', 'handed in', 'at midnight'],
   ]);
+  expect(listed('2026-04', false)[0]).toEqual([]);
   expect(listed('2026-05')).toEqual([[], ['in May'], ['undated'], []]);
   expect(listed('2026-03')).toEqual([[], [], ['undated'], ['missed in March']]);
 });

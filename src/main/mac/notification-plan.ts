@@ -1,4 +1,4 @@
-import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { type DreloEvent, type DreloSource, isFollowed } from '#contracts/drelo';
 import { type Locale, text } from '#messages/text';
 import { seoulInstant } from '#shared/seoul';
 import { deadlineKey, standingEvents } from '../drelo/index.ts';
@@ -48,7 +48,7 @@ export function planReminders(
       const source = sourceOf(event.sourceId);
       const assignment = sourceOf(event.supersedesSourceId ?? '') ?? source;
       const isDone = event.completedAt || settled.includes(assignment?.submission?.status ?? '');
-      if (!course?.selected || !source?.available || isDone) return [];
+      if (!course || !isFollowed(course) || !source?.available || isDone) return [];
       return reminderTimes(event).map(({ at, until, heading }) => {
         const notice = { title: heading({}, { locale }), subtitle: course.title, body: event.title };
         const id = prefix + digestJson([event.id, at, ...Object.values(notice)]);

@@ -1,5 +1,7 @@
 import type { DreloCourse, DreloEvent, DreloSource } from '#contracts/drelo';
-import type { DreloStore } from '../drelo/index.ts';
+import { datesThatCount } from '#contracts/semesters';
+import { seoulDate } from '#shared/seoul';
+import { type DreloStore, semestersOf } from '../drelo/index.ts';
 
 /** What the calendar's entries and the reminders are planned from. */
 export interface Schedule {
@@ -9,7 +11,7 @@ export interface Schedule {
 }
 
 export const scheduleOf = (store: DreloStore): Schedule => ({
-  events: store.events(),
+  events: store.events().filter(datesThatCount(semestersOf(store), seoulDate())),
   courses: store.courses(),
   sourceOf: (id) => store.source(id),
 });

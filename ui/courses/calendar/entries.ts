@@ -60,7 +60,9 @@ export function bucketCalendarEvents(entries: CalendarEntry[], month: string, no
   const current = today.startsWith(month);
   const inMonth = ({ date }: CalendarEntry) => date?.startsWith(month);
   const inSight = (entry: CalendarEntry) => (current ? entry.date && entry.date <= weekEnd : inMonth(entry));
-  const presses = ({ assignment }: CalendarEntry) => current && assignment?.urgency === 'urgent';
+  // After a course's last day, what wasn't handed in is past.
+  const presses = ({ assignment, isPast, course }: CalendarEntry) =>
+    current && assignment?.urgency === 'urgent' && (!isPast || course.isTaught);
   const needsReview = ({ status, completedAt }: CalendarEntry) => status === 'review' && !completedAt;
   const isOver = (entry: CalendarEntry) =>
     entry.isPast || entry.completedAt || isSettled(entry.assignment) || isCalledOff(entry);

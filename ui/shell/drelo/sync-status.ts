@@ -1,4 +1,4 @@
-import { type DreloSnapshot, isMissing, mayBeMended } from '#contracts/drelo';
+import { type DreloSnapshot, isListed, isMissing, mayBeMended } from '#contracts/drelo';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
 import { dateAndTime } from '#shared/date-texts';
@@ -45,8 +45,13 @@ export function describeSyncStatus(state: DreloSnapshot | null): SyncStatus {
         isMissing(source) && mayBeMended(source) && courses.some(({ id }) => id === source.courseId),
     );
   if (hasFailure) return { kind: 'partial', label: incomplete(), detail: `${someFailed()} ${hint()}` };
-  if (courses.length === 0)
-    return { kind: 'empty', label: common.chooseCourses(), detail: chooseInSettings() };
+  if (courses.length === 0) {
+    // After a semester, the site may list none.
+    const canChoose = state.courses.some(isListed);
+    return canChoose
+      ? { kind: 'empty', label: common.chooseCourses(), detail: chooseInSettings() }
+      : { kind: 'synced', label: common.synced(), detail: hint() };
+  }
   if (state.readsDates) return { kind: 'dates', label: readingDates(), detail: `${datesFollow()} ${hint()}` };
   if (state.calendarError) return { kind: 'partial', label: calendar(), detail: datesUnchecked() };
 

@@ -3,7 +3,7 @@ import { datesThatCount } from '#contracts/semesters';
 import { assignmentsMeaning } from '#core/prompts/assistant/records';
 import { cutText } from '#shared/plain-words';
 import { SEOUL_TIME_ZONE, seoulDate } from '#shared/seoul';
-import type { DreloStore } from '../../drelo/index.ts';
+import { type DreloStore, semestersOf } from '../../drelo/index.ts';
 import {
   assistantEventEvidence,
   type CourseSelection,
@@ -36,7 +36,7 @@ type EventsFrom = (record: DreloSource) => DreloEvent[];
 export function assistantAssignments(store: DreloStore, selection: CourseSelection) {
   const events = eventsOf(store, selection);
   const eventsFrom = eventsByRecord(events);
-  const isStanding = datesThatCount(store.courses(), seoulDate());
+  const isStanding = datesThatCount(semestersOf(store), seoulDate());
   const assignments = recordsOf(store, selection, 'assignment')
     .filter(({ courseId, dueAt }) => isStanding({ courseId, date: seoulTimestamp(dueAt)?.date ?? null }))
     .sort((one, other) => (one.dueAt ?? '9999').localeCompare(other.dueAt ?? '9999'));

@@ -4,7 +4,7 @@ import { datesThatCount } from '#contracts/semesters';
 import { extractionStatusMeaning } from '#core/prompts/assistant/records';
 import { cutText, singleSpaced } from '#shared/plain-words';
 import { kstNow, SEOUL_TIME_ZONE, seoulDate } from '#shared/seoul';
-import { type DreloStore, validDate } from '../../drelo/index.ts';
+import { type DreloStore, semestersOf, validDate } from '../../drelo/index.ts';
 import { sourceLink } from './source.ts';
 
 /** For the text of one record. */
@@ -46,7 +46,7 @@ export const eventsOf = (store: DreloStore, selection: CourseSelection) =>
   store
     .events()
     .filter((event) => courseOf(selection, event))
-    .filter(datesThatCount(store.courses(), seoulDate()));
+    .filter(datesThatCount(semestersOf(store), seoulDate()));
 
 /** Returns the function that gives the events read from a record. */
 export function eventsByRecord(events: DreloEvent[]): (record: DreloSource) => DreloEvent[] {
