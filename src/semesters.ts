@@ -76,6 +76,9 @@ export function toldDaysOfTerm({ terms, drelo }: Semesters, termId: string): Day
   return isGuess ? undefined : days;
 }
 
+const knownDays = (semesters: Semesters, term: YearAndSemester) =>
+  toldDaysOfTerm(semesters, termKey(term)) ?? monthsOf(term);
+
 /** Without dates, a summer or winter class is told by its name. */
 function monthsOfShortClass({ term: name }: DreloCourse, { year, semester }: YearAndSemester) {
   const season = namedSeason(name);
@@ -166,7 +169,7 @@ export function currentTermId(semesters: Semesters, today: string): string {
 function comingTermId(semesters: Semesters, today: string): string {
   const { year, semester } = comingSemester(new Date(today));
   const term = { year, semester };
-  const { endsOn } = toldDaysOfTerm(semesters, termKey(term)) ?? monthsOf(term);
+  const { endsOn } = knownDays(semesters, term);
   if (today <= endsOn) return termKey(term);
   return semester === 'spring' ? `${year}-fall` : `${year + 1}-spring`;
 }
@@ -195,7 +198,7 @@ export function datesThatCount(semesters: Semesters, today: string) {
 }
 
 /**
- * The courses that a term shows. To the current one belongs what other terms still have: a thesis that is taught on, and
+ * The courses that a term shows. To the current one belongs what other terms still have: a thesis that goes on into it, and
  * whatever has something due.
  */
 export function coursesOfTerm(semesters: Semesters, termId: string, today: string): string[] {
@@ -206,8 +209,10 @@ export function coursesOfTerm(semesters: Semesters, termId: string, today: strin
   const isDue = ({ date, status, completedAt }: DreloEvent) =>
     (date ?? '') >= today && status !== 'cancelled' && !completedAt;
   const due = new Set(isCurrent ? drelo.events.filter(isDue).map(({ courseId }) => courseId) : []);
+  const startsOn = (own[0] && knownDays(semesters, own[0].term).startsOn) ?? today;
   const isOpen = (course: FollowedCourse) =>
-    isTaught(course, today) || (due.has(course.id) && !isDropped(course));
+    isTaught(course, today) ||
+    (!isDropped(course) && (due.has(course.id) || (course.startsOn <= today && course.endsOn >= startsOn)));
   const others = courses.filter((course) => isCurrent && course.term.id !== termId && isOpen(course));
   return [...own, ...others].map(({ id }) => id);
 }

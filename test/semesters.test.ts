@@ -207,7 +207,7 @@ A thesis over two semesters, and a library tour that never ends
 2026-07-20 | Thesis Tour          |        | Thesis       | 2026-spring | Optics Thesis Tour  | Thesis       |                     | 2026-fall   |         |
 2026-08-25 | Thesis Tour Poetry   | all    |              | 2026-fall   | Poetry Thesis Tour  |              |                     | 2026-fall   |         |
 2026-09-01 | Thesis Tour Poetry   |        | Thesis       | 2026-fall   | Poetry Thesis Tour  | Thesis       | Poetry Thesis Tour  | 2026-fall   |         |
-2027-01-11 | Tour                 |        |              | 2026-fall   | Poetry Tour         |              |                     | 2027-spring |         |
+2027-01-11 | Tour                 |        |              | 2026-fall   | Poetry Thesis Tour  |              |                     | 2027-spring |         |
 
 A summer class
 2026-06-15 | Logic Optics Swim    | all    |              | 2026-spring | Logic Optics Swim   |              | Logic Optics        | 2026-spring |         |
