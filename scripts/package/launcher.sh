@@ -4,8 +4,9 @@
 # builtins only: they are quick, and there whatever the PATH is.
 #
 # Beside the folders of the updates lie small files. Any stop at any moment leaves them in order:
-#   <version>.starting  a start of it that has no window yet: launcher, how many in a row, the machine's own start, and
-#                       the seconds from that to this one. The program removes it when its window is there.
+#   <version>.starting  a start of it that has no window yet: launcher, how many in a row, the machine's own start, the
+#                       seconds from that to this one, and when the launcher began. The program removes it when its
+#                       window is there.
 #   <version>.ran       made by the program: its window has been there once, so it is believed from now on
 #   <version>.failed    made by the program that had to take its place: it is not started again, nor offered
 # The program learns from MIVEX_FAILED_VERSIONS whose place it takes, and from MIVEX_HAS_FALLBACK that another version
@@ -29,8 +30,9 @@ package_version=
 # A process number means nothing after the machine's next start. On a Mac nothing tells that without a program.
 boot=-
 [ -r /proc/sys/kernel/random/boot_id ] && read -r boot </proc/sys/kernel/random/boot_id
-# In seconds. A first start takes four on a usual machine.
-longest_start=20
+# In seconds. A start takes four on a usual machine. One that has had its window before may wait for something else.
+longest_first_start=20
+longest_start=60
 
 # These are a programmer's own, and can end the program before it has begun.
 unset NODE_OPTIONS NODE_CHANNEL_FD OPENSSL_CONF
@@ -100,7 +102,8 @@ read_start() {
   starts=
   since=
   started=
-  [ -f "$versions/$version.starting" ] && read -r starter starts since started <"$versions/$version.starting"
+  began=
+  [ -f "$versions/$version.starting" ] && read -r starter starts since started began <"$versions/$version.starting"
   case $starter in 0* | *[!0123456789]*) starter= ;; esac
   case $started in *[!0123456789]*) started= ;; esac
   clock=
@@ -109,15 +112,29 @@ read_start() {
   case $starts in [123456789]) ;; *) starts=0 ;; esac
 }
 
-# Whether another launcher is still waiting for this version's window.
-is_starting() {
-  [ -n "$starter" ] && [ "$since" = "$boot" ] && kill -0 "$starter" 2>/dev/null
+# Sets `birth` to when a process began, where the system tells it: its number alone may be another's by now.
+read_birth() {
+  birth=
+  [ -r "/proc/$1/stat" ] && read -r birth <"/proc/$1/stat"
+  birth=${birth##*) } # the name before it may hold anything
+  # shellcheck disable=SC2086
+  set -- $birth
+  birth=${20-}
 }
 
-# Whether it should have had its first window by now, and another version can take its place.
+# Whether another launcher is still waiting for this version's window.
+is_starting() {
+  [ -n "$starter" ] && [ "$since" = "$boot" ] && kill -0 "$starter" 2>/dev/null || return
+  read_birth "$starter"
+  [ "$birth" = "$began" ]
+}
+
+# Whether it should have had its window by now, and another version can take its place.
 hangs() {
-  [ -z "$is_last" ] && has_fallback && [ ! -f "$versions/$version.ran" ] &&
-    [ -n "$started" ] && [ -n "$clock" ] && [ $((clock - started)) -ge $longest_start ]
+  [ -z "$is_last" ] && has_fallback && [ -n "$started" ] && [ -n "$clock" ] || return
+  limit=$longest_first_start
+  [ -f "$versions/$version.ran" ] && limit=$longest_start
+  [ $((clock - started)) -ge "$limit" ]
 }
 
 # Fails on a full disk, or when there has never been an update.
@@ -155,11 +172,11 @@ while :; do
     failed="$failed$version "
     continue
   elif is_starting; then
-    window=yes # this second start only shows the window of the first, or waits for it
+    exit 0 # its window is on its way
   elif [ "$starts" -ge 2 ] && [ -z "$is_last" ] && [ ! -f "$versions/$version.ran" ]; then
     failed="$failed$version "
     continue
-  elif note_start "$$ $((starts + 1)) $boot $clock"; then
+  elif read_birth $$ && note_start "$$ $((starts + 1)) $boot $clock $birth"; then
     window=no
   else
     window=unknown

@@ -172,10 +172,10 @@ test.each(shells)(
     const mivex = install('1.0.0');
     mivex.add('1.2.0', 'hangs');
     expect(await mivex.cut(shell)).toEqual(['1.2.0']);
-    // Impatient clicks, while the second start is under way, count for nothing.
+    // Impatient clicks, while the second start is under way, start nothing.
     const second = mivex.start(shell);
     await vi.waitFor(() => expect(mivex.started()).toHaveLength(2));
-    for (let click = 0; click < 3; click++) expect(await mivex.cut(shell)).toEqual(['1.2.0']);
+    for (let click = 0; click < 3; click++) expect(await mivex.run(shell)).toEqual([0]);
     process.kill(-Number(second.pid), 'SIGKILL');
     await once(second, 'exit');
     expect(await mivex.run(shell)).toEqual(['1.0.0 not 1.2.0', 0]);
@@ -183,22 +183,33 @@ test.each(shells)(
   },
 );
 
-test.runIf(existsSync('/proc/uptime')).each(shells)(
-  '%s: while a new version hangs without a window, a click starts the one before',
-  async (...shell) => {
+test.runIf(existsSync('/proc/uptime')).each(
+  shells.flatMap(
+    ([shell = '', ...options]) =>
+      [
+        [shell, options, 'is new', 20],
+        [shell, options, 'has had its window before', 60],
+      ] as const,
+  ),
+)(
+  '%s %s: while a version that %s hangs without a window, a click starts the one before',
+  async (name, options, before, patience) => {
+    const shell = [name, ...options];
     const mivex = install('1.0.0');
     mivex.add('1.1.0', 'works');
     await mivex.run(shell);
+    mivex.add('1.2.0', 'works');
+    if (before !== 'is new') await mivex.run(shell);
     mivex.add('1.2.0', 'hears nothing');
-    const hanging = mivex.start(shell);
-    const ended = once(hanging, 'exit');
-    await vi.waitFor(() => expect(mivex.started()).toContain('1.2.0'));
+    const starts = mivex.started().length;
+    const ended = once(mivex.start(shell), 'exit');
+    await vi.waitFor(() => expect(mivex.started()).toHaveLength(starts + 1));
+    expect(await mivex.run(shell)).toEqual([0]);
     const note = join(mivex.versions, '1.2.0.starting');
-    const [launcher, starts, boot, seconds] = readFileSync(note, 'utf8').split(' ');
-    writeFileSync(note, [launcher, starts, boot, Number(seconds) - 20].join(' '));
+    const [launcher, count, boot, seconds, began] = readFileSync(note, 'utf8').trim().split(' ');
+    writeFileSync(note, [launcher, count, boot, Number(seconds) - patience, began].join(' '));
     expect(await mivex.run(shell)).toEqual(['1.1.0 not 1.2.0', 0]);
     expect(await ended).toEqual([137, null]);
-    expect(await mivex.run(shell)).toEqual(['1.1.0', 0]);
   },
 );
 
