@@ -42,6 +42,12 @@ const site = {
   Tour: { term: undated, ...between('2024-03-02', '2030-12-31') },
   Undated: { term: undated },
   Unnamed: {},
+  Prolonged: {
+    term: spring,
+    get end_at() {
+      return Date.now() > Date.parse('2026-06-01') ? between('2026-07-10', '2026-07-10').end_at : null;
+    },
+  },
   HalfYear: { term: { name: '2026-1', ...between('2026-03-01', '2026-08-31') } },
   LastYear: { term: undated, created_at: '2026-02-11T03:00Z', ...between('2025-03-02', '2025-06-21') },
   Late: { term: undated, start_at: between('2026-03-09', '2026-03-09').start_at },
@@ -223,6 +229,11 @@ Dates that tell only a part, or nothing
 2026-03-02 | Early HalfYear LastYear Late | all |         | 2026-spring | Early HalfYear LastYear Late | |  Early HalfYear LastYear    | 2026-spring |      |
 2026-05-11 | Early HalfYear LastYear Late |     |         | 2026-spring | Early HalfYear LastYear Late | |  HalfYear LastYear Late     | 2026-spring |      |
 2026-07-06 | Early HalfYear LastYear Late |     |         | 2026-spring | Early HalfYear LastYear Late | |                             | 2026-fall   |      |
+
+A course whose teacher changes its dates
+2026-05-11 | Prolonged            | all    |              | 2026-spring | Prolonged           |              | Prolonged           | 2026-spring |         |
+2026-06-29 | Prolonged            |        |              | 2026-spring | Prolonged           |              | Prolonged           | 2026-spring |         |
+2026-07-13 | Prolonged            |        |              | 2026-spring | Prolonged           |              |                     | 2026-fall   |         |
 
 A student who follows nothing
 2026-02-20 |                      |        |              | 2026-spring |                     |              |                     | 2026-spring |         |
