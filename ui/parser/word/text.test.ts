@@ -30,6 +30,8 @@ const item = (text: string, listId: number, depth = 0) =>
   withProperties(text, `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${listId}"/></w:numPr>`);
 const title = (text: string, name: string) => withProperties(text, `<w:pStyle w:val="${name}"/>`);
 
+const part = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
+
 const rows = (...cells: string[][]) =>
   `<w:tbl>${cells.map((row) => `<w:tr>${row.map((text) => `<w:tc>${paragraph(text)}</w:tc>`).join('')}</w:tr>`).join('')}</w:tbl>`;
 
@@ -64,7 +66,28 @@ test.each([
     rows(['1', 'Sets', 'HW 1'], ['2', '', 'HW 2'], ['3', 'Maps', ''], ['', '|x|', '']),
     '1 | Sets | HW 1\n2 |  | HW 2\n3 | Maps\n | |x|',
   ],
+  [
+    'what is raised, and no hidden solution',
+    `<w:p>${part('10')}${part('-3', '<w:vertAlign w:val="superscript"/>')}${part(' mol on the 1')}
+      ${part('st', '<w:vertAlign w:val="superscript"/>')}${part('x = 5', '<w:vanish/>')}</w:p>`,
+    '10⁻³ mol on the 1st',
+  ],
 ])('the words of a Word file hold %s', async (_, body, text) => {
   const file = await wordFile(body, {}, { 'numbering.xml': numbering, 'styles.xml': styles });
-  expect((await readWordText(file)).trimEnd()).toBe(text);
+  expect((await readWordText(file)).trim()).toBe(text.trim());
+});
+
+test('a date in the header is read, once, and what stands at the foot of a page', async () => {
+  const header = `<w:hdr ${W}>${paragraph('Due on 14 October')}</w:hdr>`;
+  const file = await wordFile(
+    paragraph('Sketch'),
+    { one: ['header', 'header1.xml'], two: ['header', 'header2.xml'], foot: ['footnotes', 'footnotes.xml'] },
+    {
+      'header1.xml': header,
+      'header2.xml': header,
+      'footnotes.xml': `<w:footnotes ${W}><w:footnote>${paragraph('See page 4')}</w:footnote></w:footnotes>`,
+    },
+  );
+  const text = (await readWordText(file)).split('\n').filter(Boolean);
+  expect(text).toEqual(['Due on 14 October', 'Sketch', 'See page 4']);
 });

@@ -3,12 +3,30 @@ import { drawnFormulaText } from '../presentation/formulas/drawn.ts';
 import { formulaText } from '../presentation/formulas/text.ts';
 import { openWithinLimits } from '../presentation/limits.ts';
 import { type Part, readPart } from '../presentation/part.ts';
-import { all, first } from '../presentation/xml.ts';
+import { all, child, first } from '../presentation/xml.ts';
 import { paragraphNumbers } from './numbers.ts';
 
 /** What Word shows of a text that was changed, and of a drawing that is stored in two ways. */
 const unseen = ['del', 'delText', 'instrText', 'Fallback'];
 const breaks: Record<string, string> = { tab: '\t', br: '\n', cr: '\n' };
+
+// biome-ignore format: as they stand for each other
+const [PLAIN, RAISED, LOWERED] = ['0123456789+-−=()', '⁰¹²³⁴⁵⁶⁷⁸⁹⁺⁻⁻⁼⁽⁾', '₀₁₂₃₄₅₆₇₈₉₊₋₋₌₍₎'];
+
+/** 10⁻³ isn't 10−3. Letters, as in "1st", stay as they are. */
+function placed(text: string, place: string | null | undefined): string {
+  const signs = { superscript: RAISED, subscript: LOWERED }[place ?? ''];
+  const isNumber = signs && [...text].every((sign) => PLAIN.includes(sign));
+  return isNumber ? [...text].map((sign) => signs[PLAIN.indexOf(sign)]).join('') : text;
+}
+
+function textOfRun(run: Element, text: string): string {
+  const look = child(run, 'rPr');
+  const settingOf = (name: string) => child(look, name)?.getAttributeNS(run.namespaceURI, 'val');
+  // A teacher may hide the solutions.
+  if (child(look, 'vanish') && !/^(0|false|off)$/.test(settingOf('vanish') ?? '')) return '';
+  return placed(text, settingOf('vertAlign'));
+}
 
 interface Words {
   numberOf(paragraph: Element): string;
@@ -38,6 +56,7 @@ function wordsOf(element: Element, words: Words): string {
   if (formula) return ` ${formula} `;
   const number = localName === 'p' ? words.numberOf(element) : ''; // before those of the paragraphs within it
   const inside = Array.from(element.children, (each) => wordsOf(each, words)).join('');
+  if (localName === 'r') return textOfRun(element, inside);
   return (breaks[localName] ?? number + inside) + (localName === 'p' ? '\n' : '');
 }
 
@@ -64,5 +83,15 @@ export async function readWordText(bytes: Uint8Array): Promise<string> {
   );
   if (!document) throw new Error('This is not a Word file.');
   const numberOf = paragraphNumbers(numbering?.root, styles?.root);
-  return wordsOf(document.root, { numberOf, formulas: await drawnFormulas(zip, document) });
+  // A header may tell what the sheet is and when it is due; the same one stands on many pages.
+  const others = await Promise.all(
+    ['header', 'footnotes'].map((type) =>
+      Promise.all(document.linksOfType(type).map((path) => readPart(zip, path))),
+    ),
+  );
+  const [headers, notes] = others.map((parts) =>
+    parts.map((part) => (part ? wordsOf(part.root, { numberOf: () => '', formulas: new Map() }) : '')),
+  );
+  const text = wordsOf(document.root, { numberOf, formulas: await drawnFormulas(zip, document) });
+  return [...new Set(headers), text, ...(notes ?? [])].join('\n');
 }
