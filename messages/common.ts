@@ -10,6 +10,7 @@ export const archivedCourses = text('Archived courses', '보관된 수업');
 export const course = text('Course', '수업');
 export const courses = text('Courses', '수업');
 export const file = text('File', '파일');
+export const severalFiles = text('{count} files', '파일 {count}개');
 export const folders = text('Folders', '폴더');
 export const timetable = text('Timetable', '시간표');
 export const library = text('Library', '라이브러리');

@@ -6,8 +6,8 @@ import { markedDocuments } from '../data/documents.ts';
 const kinds = {
   marks: text('your marks', '필기'),
   summary: text('its summary', '요약'),
-  flashcards: text('flashcards', '플래시카드'),
-  questions: text('questions', '문제'),
+  flashcards: text('its flashcards', '플래시카드 묶음'),
+  questions: text('its questions', '연습 문제'),
 };
 const goesToo = text('This goes too: {work}.', '함께 삭제되는 내용: {work}.');
 const andMore = text('and {count} more', '외 {count}개');

@@ -12,7 +12,6 @@ import { toast } from '../kit/toast.tsx';
 import { useTutorial } from '../tutorial/index.ts';
 import { importFile, type Refusal, refusalOf } from './import.ts';
 
-const manyFiles = text('{count} files', '파일 {count}개');
 const addedTo = text('Added to {folder}', '{folder} 폴더에 추가했어요');
 
 export interface Upload {
@@ -55,7 +54,7 @@ function tellFailure(newNames: string[], refusal: Refusal): void {
   failed.set(id, names);
   const list = names.join(', ');
   const isShort = names.length <= MOST_IN_TITLE;
-  toast.lastingError(refusal(isShort ? list : manyFiles({ count: names.length })), {
+  toast.lastingError(refusal(isShort ? list : common.severalFiles({ count: names.length })), {
     id,
     reason: isShort ? undefined : list,
     action: { label: common.close(), onClick() {} },
