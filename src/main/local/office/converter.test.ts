@@ -71,6 +71,16 @@ describe('Word', () => {
     expect(text).toBe('=f(xmaxoveri)+|a|≤b=[속도');
   });
 
+  test('a union over a family of sets has its sign and limits, also within another', async () => {
+    const union = (sign: string, content: string) =>
+      `<m:nary><m:naryPr><m:chr m:val="${sign}"/></m:naryPr><m:sub>${letters('i=1')}</m:sub><m:sup>${letters('n')}</m:sup><m:e>${content}</m:e></m:nary>`;
+    const formula = union('⋃', union('⋂', letters('A')));
+    const { bytes } = await convert('a.docx', await wordFile(`<w:p><m:oMath>${formula}</m:oMath></w:p>`));
+    const { text } = lookAt(bytes);
+    expect([...'⋃⋂A'].filter((sign) => !text.includes(sign))).toEqual([]);
+    expect(text).not.toContain('¿');
+  });
+
   test('an “&” that aligns equations is not shown, and any other is', async () => {
     const lines = `<m:eqArr><m:e>${letters('x&amp;=1')}</m:e><m:e>${letters('y&amp;=2')}</m:e></m:eqArr>`;
     const file = await wordFile(`<w:p><m:oMath>${lines}</m:oMath></w:p>${fraction('R&amp;D', '3')}`);
