@@ -14,6 +14,17 @@ export const pageSchema = z.strictObject({
   highlights: z.array(PdfHighlightSchema),
 });
 
+function parsed(json: Uint8Array): unknown {
+  try {
+    return JSON.parse(new TextDecoder().decode(json));
+  } catch {
+    return undefined;
+  }
+}
+
+/** The same in JSON: tens of thousands of points would take the page too long to send, and hold up the pen. */
+const writtenPageSchema = z.pipe(bytesSchema, z.pipe(z.transform(parsed), pageSchema));
+
 /** A picture of marks, to be stamped into the PDF. `rect` and `matrix` are in the PDF's own space. */
 export const appearanceSchema = z.strictObject({
   id: textOf(0, 200),
@@ -38,7 +49,7 @@ export const pdfRequestSchema = z.discriminatedUnion('action', [
     id,
     revision: textOf(64, 64),
     page: z.int().check(z.positive()),
-    annotations: pageSchema,
+    annotations: z.union([writtenPageSchema, pageSchema]),
     appearances,
   }),
   z.strictObject({
