@@ -271,6 +271,19 @@ describe('a hand that rests on the screen', () => {
     },
   };
 
+  test('two fingers that would enlarge something write nothing, and one writes', async () => {
+    const { touch, swipe, marks } = await open();
+    await button('Pen').click();
+    await touch('Start', palm);
+    await touch('Move', [310, 210]);
+    await touch('Start', [310, 210], wrist);
+    await touch('Move', [280, 180], [370, 270]);
+    await touch('End');
+    expect((await marks()).strokes).toEqual([]);
+    await swipe([50, 50], [70, 50], [90, 50]);
+    expect((await marks()).strokes).toHaveLength(1);
+  });
+
   test.each(Object.entries(orders))('%s: only the pen counts, whatever the tool', async (_, use) => {
     const strokes = [
       { ...dot('under the hand', ...palm), size: 20 },

@@ -1,17 +1,20 @@
 /** All that a touch can cause. None of it may reach what lies below once the touch counts as the hand. */
 const heard = ['pointerdown', 'pointermove', 'pointerup', 'pointercancel', 'lostpointercapture', 'click'];
 
+/** So soon after the first finger, a second one means both: to enlarge something, not to write. */
+const TWO_FINGERS_MS = 300;
+
 /**
  * Whoever writes with a pen rests the hand on the screen. So a touch is called off as soon as a pen is seen over the
  * pages, just as the system itself calls off a touch, and while the pen is down no other begins.
  */
 export function ignoreRestingHand(pages: HTMLElement, signal: AbortSignal): void {
-  const touches = new Map<number, Element>();
+  const touches = new Map<number, { target: Element; since: number }>();
   const hand = new Set<number>();
   let isPenDown = false;
 
   function callOff(isHand: (target: Element) => boolean) {
-    for (const [pointerId, target] of touches) {
+    for (const [pointerId, { target }] of touches) {
       if (!isHand(target)) continue;
       touches.delete(pointerId);
       target.dispatchEvent(
@@ -28,12 +31,21 @@ export function ignoreRestingHand(pages: HTMLElement, signal: AbortSignal): void
     else if (type === 'pointermove') callOff((target) => pages.contains(target));
   }
 
+  function isSecondFinger({ isPrimary, target, timeStamp }: PointerEvent): boolean {
+    const isOnPages = target instanceof Element && pages.contains(target);
+    return (
+      isOnPages && !isPrimary && [...touches.values()].some(({ since }) => timeStamp - since < TWO_FINGERS_MS)
+    );
+  }
+
   function followTouch(event: PointerEvent) {
-    const { type, pointerId, target, isPrimary } = event;
+    const { type, pointerId, target, isPrimary, timeStamp } = event;
     if (type === 'pointerdown') {
       if (isPrimary) hand.clear(); // all others have been lifted
-      if (isPenDown) hand.add(pointerId);
-      else if (target instanceof Element) touches.set(pointerId, target);
+      const areTwo = isSecondFinger(event);
+      if (areTwo) callOff((touched) => pages.contains(touched));
+      if (isPenDown || areTwo) hand.add(pointerId);
+      else if (target instanceof Element) touches.set(pointerId, { target, since: timeStamp });
     }
     if (type === 'pointerup' || type === 'pointercancel') touches.delete(pointerId);
     if (!hand.has(pointerId)) return;
