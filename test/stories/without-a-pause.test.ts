@@ -5,7 +5,7 @@ import { textPdf } from '../pdfs/index.ts';
 
 afterAll(shareBrowser());
 
-test('who writes on without a pause, or holds the pen down, finds the earlier strokes after a crash', async () => {
+test('who writes on without a pause, or never lifts the pen, finds it after a crash', async () => {
   await using app = await openWindow();
   const lecture = await addLecture(app, await textPdf({ lines: ['Fourier transform'] }));
   await lecture.open();
@@ -20,8 +20,9 @@ test('who writes on without a pause, or holds the pen down, finds the earlier st
 
   await lecture.drag([50, 220], [200, 220]);
   await lecture.pull([50, 260], [200, 260]);
-  await expect.poll(() => isStored(220), { timeout: 20_000 }).toBe(true);
+  await expect.poll(() => isStored(220)).toBe(true);
+  for (let x = 50; !isStored(260); x = 250 - x) await lecture.moveTo([x, 260], 8);
   await app.restart({ killed: true });
   await lecture.open();
-  await expect.poll(() => lecture.strokes.count()).toBe(rows.length + 1);
+  await expect.poll(() => lecture.strokes.count()).toBe(rows.length + 2);
 });
