@@ -77,17 +77,18 @@ function questionOf(sources: DreloSource[], accountId: string) {
   return { relevant, read, evidence, question: digestJson([accountId, CALENDAR_SYSTEM_PROMPT, evidence]) };
 }
 
-/** The dates of a course, if the model needn't be asked for them. */
-export function recallDates(
+function recall(
   sources: DreloSource[],
-  accountId: string,
-  memory: AnswerMemory | undefined,
+  { relevant, question }: ReturnType<typeof questionOf>,
+  last: SavedAnswer | undefined,
 ): DreloEvent[] | undefined {
-  const { relevant, question } = questionOf(sources, accountId);
   if (relevant.length === 0) return assignmentEvents(sources);
-  const last = memory?.read();
   return last?.question === question ? verifyEvents(last.answer, sources) : undefined;
 }
+
+/** The dates of a course, if the model needn't be asked for them. */
+export const recallDates = (sources: DreloSource[], accountId: string, memory: AnswerMemory) =>
+  recall(sources, questionOf(sources, accountId), memory.read());
 
 export function calendarExtractor(model: Pick<Model, 'withModel' | 'generateObject'>): ExtractCalendar {
   async function ask(evidence: string, signal: AbortSignal, accountId: string): Promise<CalendarAnswer> {
@@ -102,10 +103,11 @@ export function calendarExtractor(model: Pick<Model, 'withModel' | 'generateObje
   }
 
   return async function extractCalendar(sources, signal, accountId, memory) {
-    const recalled = recallDates(sources, accountId, memory);
-    if (recalled) return recalled;
-    const { relevant, read, evidence, question } = questionOf(sources, accountId);
+    const asked = questionOf(sources, accountId);
     const last = memory?.read();
+    const recalled = recall(sources, asked, last);
+    if (recalled) return recalled;
+    const { relevant, read, evidence, question } = asked;
     const { events } = await ask(evidence, signal, accountId);
     // What is too long to be read again still says what it said.
     const isLeftOut = ({ sourceId }: Candidate) =>

@@ -1,4 +1,13 @@
-import { type Element, isSettings, letters, parse, settingOf, signsAround } from './formula-tree.ts';
+import {
+  type Edit,
+  type Element,
+  edited,
+  isSettings,
+  letters,
+  parse,
+  settingOf,
+  signsAround,
+} from './formula-tree.ts';
 
 /** What these hold is no higher than a line of text. */
 const LOW = /^(?:m:(?:r|t|e|d|sSub|sSup|sSubSup|sub|sup|func|fName|box))?$/;
@@ -7,7 +16,7 @@ const PLAIN = /^[^|‖]?$/;
 
 /** LibreOffice 7.4 stretches brackets even around single letters, until they look like bars. Those become letters. */
 export function withPlainBrackets(xml: string): string {
-  const signs: { from: number; to: number; sign: string }[] = [];
+  const signs: Edit[] = [];
   function isLow(element: Element): boolean {
     if (isSettings(element)) return true;
     const { name, start, end, children } = element;
@@ -18,17 +27,12 @@ export function withPlainBrackets(xml: string): string {
     const parts = children.filter((child) => child.name === 'm:e');
     let from = start;
     for (const [index, part] of parts.entries()) {
-      signs.push({ from, to: part.from, sign: index ? between : before });
+      signs.push({ from, to: part.from, by: letters(index ? between : before) });
       from = part.to;
     }
-    signs.push({ from, to: end, sign: after });
+    signs.push({ from, to: end, by: letters(after) });
     return true;
   }
   isLow(parse(xml));
-  let [text, done] = ['', 0];
-  for (const { from, to, sign } of signs.sort((one, other) => one.from - other.from)) {
-    text += xml.slice(done, from) + letters(sign);
-    done = to;
-  }
-  return text + xml.slice(done);
+  return edited(xml, signs);
 }

@@ -1,6 +1,16 @@
 // LibreOffice 7.4 never breaks a formula, however long, nor begins a new line in one, and leaves out the objects that the
 // older editor has put into it. So such a formula becomes several, which stand beside each other.
-import { type Element, isSettings, letters, markupOf, parse, signsAround, without } from './formula-tree.ts';
+import {
+  type Element,
+  edited,
+  isSettings,
+  letters,
+  markupOf,
+  parse,
+  replaced,
+  signsAround,
+  without,
+} from './formula-tree.ts';
 
 /** In twentieths of a point, as Word measures. A letter with the room around signs and fractions. */
 const LETTER_WIDTH = 180;
@@ -71,12 +81,7 @@ function collect(formula: Element, xml: string, room: number, parts: Part[]): vo
       for (const child of children) if (child.isLossy) child.name === 'm:r' ? runs.push(child) : find(child);
     };
     find(element);
-    let [markup, done] = ['', element.start];
-    for (const { start, end } of runs) {
-      markup += xml.slice(done, start) + BLANK;
-      done = end;
-    }
-    parts.push({ markup: markup + xml.slice(done, element.end), length: element.letters });
+    parts.push({ markup: edited(xml, replaced(runs, BLANK), element), length: element.letters });
     runs.forEach(addRun);
   }
 

@@ -1,14 +1,8 @@
-import { type Element, parse, settingOf } from './formula-tree.ts';
+import { type Edit, type Element, edited, parse, settingOf } from './formula-tree.ts';
 
 /** The large signs that LibreOffice 7.4 knows. In place of any other it shows "¿". */
 const KNOWN = '∑∏∐∫∬∭∮∯∰';
 const HAS_OTHER = /<m:chr m:val="[^"∑∏∐∫∬∭∮∯∰]"/;
-
-interface Edit {
-  from: number;
-  to: number;
-  by: string;
-}
 
 /** Only tags are replaced, so the parts of the formula may hold others. */
 function editsOf(element: Element, xml: string): Edit[] {
@@ -35,10 +29,5 @@ export function writeOtherSigns(xml: string): string {
     edits.push(...editsOf(element, xml));
     for (const child of element.children) waiting.push(child);
   }
-  let [written, done] = ['', 0];
-  for (const { from, to, by } of edits.sort((one, other) => one.from - other.from)) {
-    written += xml.slice(done, from) + by;
-    done = to;
-  }
-  return written + xml.slice(done);
+  return edited(xml, edits);
 }

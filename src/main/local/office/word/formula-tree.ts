@@ -58,15 +58,30 @@ export function settingOf({ name, children }: Element, setting: string, xml: str
   return found && (/m:val="([^"]*)"/.exec(xml.slice(found.start, found.from))?.[1] ?? '');
 }
 
-/** Leaves out parts of one kind. */
-export function without(prefix: string, { start, end, children }: Element, xml: string): string {
-  let [kept, done] = ['', start];
-  for (const child of children) {
-    if (!child.name.startsWith(prefix)) continue;
-    kept += xml.slice(done, child.start);
-    done = child.end;
+/** Something else in the place of some markup. */
+export interface Edit {
+  from: number;
+  to: number;
+  by: string;
+}
+
+/** None of the edits may reach into another. */
+export function edited(xml: string, edits: Edit[], { start, end } = { start: 0, end: xml.length }): string {
+  let [written, done] = ['', start];
+  for (const { from, to, by } of edits.toSorted((one, other) => one.from - other.from)) {
+    written += xml.slice(done, from) + by;
+    done = to;
   }
-  return kept + xml.slice(done, end);
+  return written + xml.slice(done, end);
+}
+
+export const replaced = (elements: Element[], by: string): Edit[] =>
+  elements.map(({ start, end }) => ({ from: start, to: end, by }));
+
+/** Leaves out parts of one kind. */
+export function without(prefix: string, element: Element, xml: string): string {
+  const parts = element.children.filter(({ name }) => name.startsWith(prefix));
+  return edited(xml, replaced(parts, ''), element);
 }
 
 export const letters = (text: string) => text && `<m:r><m:t>${text}</m:t></m:r>`;
