@@ -136,6 +136,11 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
     });
   };
 
+  /** Something was answered or begun, which the next set would take away. */
+  hasWork(): boolean {
+    return Object.keys({ ...this.state.answers, ...this.state.drafts }).length > 0;
+  }
+
   openSetup(): void {
     this.set({ snapshot: this.state.settings, error: undefined });
   }

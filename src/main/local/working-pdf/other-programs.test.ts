@@ -29,6 +29,10 @@ function written(...words: string[]) {
   return { annotations, appearances };
 }
 
+/** As an earlier version of Mivex leaves it: the refused marks lie in files, of which there is no record. */
+const forgetRecords = ({ store: { database } }: Lecture) =>
+  database.db.exec("DELETE FROM local_preferences WHERE key GLOB 'refused-marks*'");
+
 const wordsOf = ({ texts }: { texts: unknown }) =>
   (texts as TextBox[]).map(({ id, text }) => (id === text ? id : `${id}=${text}`));
 
@@ -229,6 +233,34 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages, Pages]>([
     },
     { 1: ['a', 'theirs'], 2: ['b'] },
     { 2: ['b'] },
+  ],
+  [
+    'an earlier version of Mivex has kept marks in files, and the lecture wasn’t opened since',
+    async (lecture) => {
+      await lecture.write(1, 'a');
+      writeFileSync(lecture.path, await edited(readFileSync(lecture.path), addNote));
+      await lecture.writeInVain(1, 'a', 'b');
+      await lecture.writeInVain(1, 'a', 'b', 'c');
+      forgetRecords(lecture);
+      await lecture.store.pdfs.recover();
+    },
+    { 1: ['a', 'b', 'c', 'theirs'] },
+    { 1: ['b', 'c'] },
+  ],
+  [
+    'it was opened in that version, and one of the pages was written on anew',
+    async (lecture) => {
+      await lecture.write(1, 'a');
+      writeFileSync(lecture.path, await edited(readFileSync(lecture.path), addNote));
+      await lecture.writeInVain(1, 'a', 'b');
+      await lecture.writeInVain(2, 'c');
+      forgetRecords(lecture);
+      await lecture.open();
+      await lecture.write(2, 'c again');
+      await lecture.store.pdfs.recover();
+    },
+    { 1: ['a', 'b', 'theirs'], 2: ['c again'] },
+    { 1: ['b'], 2: ['c again'] },
   ],
   [
     'the host dies when their version is in place, but the database doesn’t know',

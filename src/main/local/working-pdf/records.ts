@@ -13,7 +13,7 @@ import type { LeftStamp } from './stamps/adopt.ts';
 
 export type MarksRequest = Omit<Extract<PdfRequest, { action: 'marks' }>, 'action'>;
 
-const revisionKey = (id: string) => `pdf-revision:${id}`;
+export const revisionKey = (id: string) => `pdf-revision:${id}`;
 const embeddedKey = (id: string, page: number) => `pdf-embedded:${id}:${page}`;
 const writingKey = (id: string) => `pdf-writing:${id}`;
 const notedKey = (id: string, page: number) => `pdf-noted:${id}:${page}`;

@@ -22,6 +22,13 @@ const refusedSchema = z.object({
   recovery: z.optional(z.string()),
 });
 
+export const recordRefused = (
+  database: LocalDatabase,
+  id: string,
+  page: number,
+  refused: z.infer<typeof refusedSchema>,
+) => database.setPreference(refusedKey(id, page), JSON.stringify(refused));
+
 const fileSchema = z.object({ page: z.int(), annotations: pageSchema });
 const recoverySchema = z.array(z.object({ page_no: z.int(), ...pageSchema.shape }));
 
@@ -43,7 +50,7 @@ export function keepRefused(
 ): void {
   const file = `${path}.pending-${randomUUID()}.json`;
   writeAtomically(file, JSON.stringify({ page, annotations }));
-  database.setPreference(refusedKey(id, page), JSON.stringify({ file: basename(file), revision }));
+  recordRefused(database, id, page, { file: basename(file), revision });
 }
 
 /** A later save of the page has them, or they were put back. */
@@ -53,7 +60,7 @@ export const forgetRefused = (database: LocalDatabase, id: string, page: number 
 /** They stay refused, while the stored marks that they were added to become part of the pages. */
 export function noteRecovery(database: LocalDatabase, id: string, recovery: string): void {
   for (const { page, refused } of refusedRows(database, id))
-    database.setPreference(refusedKey(id, page), JSON.stringify({ recovery, ...refused }));
+    recordRefused(database, id, page, { recovery, ...refused });
 }
 
 /** By page, all marks that the student had there last. `last` tells what the database has now. */

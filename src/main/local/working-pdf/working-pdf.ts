@@ -22,6 +22,7 @@ import { forgetRefused, hasRefused, keepRefused, noteRecovery, readRefused } fro
 import { shownBytes } from './shown-bytes.ts';
 import { ownSaveRecord } from './source-stamp.ts';
 import { identityOf, temporaryCopyOf } from './stored-file.ts';
+import { recordEarlierRefusals } from './unrecorded-refusals.ts';
 import { type AdoptedVersion, type NextVersion, PdfWorker, type SavedVersion } from './worker/index.ts';
 
 type ReadRequest = Extract<PdfRequest, { action: 'read' }>;
@@ -114,6 +115,7 @@ export class WorkingPdf {
 
   /** At the start: ends the saves that the last run left unfinished. One that fails is tried again at its opening. */
   async recover() {
+    recordEarlierRefusals(this.#database, this.#files);
     await Promise.allSettled(
       this.#records.documentsBeingSaved().map((id) => this.#inTurn(id, () => this.#settle(id))),
     );
