@@ -1,4 +1,5 @@
-import { existsSync } from 'node:fs';
+import { existsSync, readdirSync } from 'node:fs';
+import { join } from 'node:path';
 import { slideTextPath } from '#contracts/slide-text';
 import type { SourceParts } from './parts.ts';
 
@@ -13,6 +14,10 @@ export function fileTypes({ database, files, store }: SourceParts): (documentId:
     .statement('SELECT document_id, path FROM office_originals')
     .all())
     types.set(document_id, typeOf(path));
-  const isAddedDeck = (id: string) => existsSync(files.path('slides', slideTextPath(files.userId, id)));
+  // Most documents have nothing here, and one look at the directory is quicker than one for each.
+  const directory = join(files.directory, 'slides', files.userId);
+  const kept = new Set(existsSync(directory) ? readdirSync(directory) : []);
+  const isAddedDeck = (id: string) =>
+    kept.has(id) && existsSync(files.path('slides', slideTextPath(files.userId, id)));
   return (id) => types.get(id) ?? (isAddedDeck(id) ? 'pptx' : 'pdf');
 }
