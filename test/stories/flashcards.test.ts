@@ -58,6 +58,8 @@ test('a deck is made while the student is away, reviewed, edited and exported, a
   const back = '첫 줄 "인용"\n$a < b$, 둘째 줄';
   await button(panel, 'Edit card').click();
   await page.getByLabel('Front', { exact: true }).fill('# 컨볼루션?');
+  await press('Escape'); // it closes the dialog, and takes nothing away
+  await button(panel, 'Edit card').click();
   await page.getByLabel('Back', { exact: true }).fill(back);
   await button(page, 'Save card').click();
   await page.getByText('Card updated.').waitFor();

@@ -128,4 +128,8 @@ test('another language keeps the tabs, what was typed and answered in practice, 
   expect(await tabs.getByRole('tab').count()).toBe(2);
   await panel.getByText('1문제 풀었어요').waitFor();
   await panel.getByText('혼합 · 5문제 · English').waitFor();
+
+  await app.restart();
+  await openTool(app, lectureId(app, '해시'), 'questions');
+  await expect.poll(() => panel.getByRole('textbox').inputValue()).toBe('해시 충');
 });

@@ -19,7 +19,7 @@ import { Waiting } from '../kit/Waiting.tsx';
 import { AssistantAnswer, PendingAnswerView } from './AssistantAnswer.tsx';
 import { type OpenDocument, openCitationSource } from './open-source.ts';
 import styles from './panel.module.css';
-import type { Conversation } from './use-conversation.ts';
+import { type Conversation, offerQuestion } from './use-conversation.ts';
 
 const NEAR_THE_END = 96;
 const TURNS_PER_FRAME = 3;
@@ -66,7 +66,7 @@ export function Turns({ conversation, beside, input }: TurnsProps) {
   const { heading, description, starters } = assistantEmptyState[beside ? 'document' : 'courses'];
 
   function begin(question: string) {
-    conversation.write(question);
+    offerQuestion(conversation, question);
     input.current?.focus();
   }
 

@@ -99,7 +99,14 @@ export function useConversation(shown: Chat) {
 const LONGEST_QUESTION = 4000;
 let lastOffered = '';
 
-/** Puts a question from another screen into the draft, unsent. It waits while an answer is being prepared. */
+/** Puts a question into the draft, unsent. What the student has written stays, and a question that has failed. */
+export function offerQuestion({ draft, failure, write }: Conversation, question: string): void {
+  const keepsDraft = draft && draft !== question && (failure !== undefined || draft !== lastOffered);
+  write(keepsDraft ? `${draft}\n\n${question}`.slice(0, LONGEST_QUESTION) : question);
+  lastOffered = question;
+}
+
+/** The same with a question from another screen. It waits while an answer is being prepared. */
 export function useOfferedQuestion(
   conversation: Conversation,
   question: string | null | undefined,
@@ -107,11 +114,7 @@ export function useOfferedQuestion(
 ): void {
   const offered = conversation.pending ? undefined : question;
   const take = useEffectEvent((taken: string) => {
-    const { draft, failure } = conversation;
-    // Keeps what the student has written, and a question that has failed.
-    const keepsDraft = draft && draft !== taken && (failure !== undefined || draft !== lastOffered);
-    conversation.write(keepsDraft ? `${draft}\n\n${taken}`.slice(0, LONGEST_QUESTION) : taken);
-    lastOffered = taken;
+    offerQuestion(conversation, taken);
     onTaken();
   });
   useEffect(() => {

@@ -14,6 +14,12 @@ export function writeStored(key: string, value: string): void {
   } catch {}
 }
 
+export function removeStored(key: string): void {
+  try {
+    localStorage.removeItem(key);
+  } catch {}
+}
+
 /** Null when nothing readable is stored. */
 export function readStoredJson(key: string): unknown {
   try {

@@ -64,10 +64,12 @@ export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) 
   const id = useId();
   const origin = typedSite(address.trim() || knownSite);
 
-  // Canvas shows a token only once, and a change of language reloads the page.
+  // Canvas shows a token only once: it outlasts a visit to another screen, and the reload into another language.
   useEffect(() => {
     noteConnectDraft({ address, token });
-    return () => noteConnectDraft(undefined);
+    return () => {
+      if (!token) noteConnectDraft(undefined);
+    };
   }, [address, token]);
 
   function submit(event: SubmitEvent) {
@@ -75,6 +77,7 @@ export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) 
     if (!address.trim() || !origin) return setAddressRefused(true);
     run(async () => {
       await onConnect(token.trim(), origin);
+      noteConnectDraft(undefined);
       setToken('');
     }, describeConnectError);
   }

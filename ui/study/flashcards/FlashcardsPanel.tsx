@@ -76,6 +76,7 @@ function useDeckActions(store: LectureCards, { sourceRef }: ToolProps, body: Ref
         open={editing.open}
         onOpenChange={(open) => setEditing({ ...editing, open })}
         card={editing.card}
+        id={editing.card?.id ?? editing.deck?.id ?? ''}
         pageCount={sourceRef.current?.doc.pageCount ?? 100}
         onSave={async (draft) => !!editing.deck && store.saveCard(editing.deck, editing.card, draft)}
       />

@@ -24,7 +24,7 @@ import { QuestionSetSetupCard } from './QuestionSetSetupCard.tsx';
 import styles from './questions.module.css';
 
 const replaceConfirm = text(
-  'Write new questions? They replace this set and your answers to it.',
+  'Write new questions? They replace this set and any answers to it.',
   '새 문제를 만들까요? 지금 문제와 답이 새 문제로 바뀌어요.',
 );
 

@@ -6,7 +6,7 @@ import { type Locale, text } from '#messages/text';
 import { downloadPastPaperPdf, listPastPapers, type PastPaper } from '../../data/past-papers.ts';
 import { holdClose } from '../../data/pending-saves.ts';
 import { readSession, writeSession } from '../../data/session.ts';
-import { readStoredJson, writeStored } from '../../data/storage.ts';
+import { readStoredJson, removeStored, writeStored } from '../../data/storage.ts';
 import {
   loadQuestions,
   loadWeakTopics,
@@ -98,9 +98,25 @@ function wishesFor(lecture: Lecture, questions: PracticeQuestion[] = []) {
 
 const sessionKey = ({ documentId }: Lecture) => `practice:${documentId}`;
 
-/** What was done with these questions before the page was loaded anew. */
+const halfTypedKey = ({ documentId }: Lecture) => `mivex:half-typed:${documentId}`;
+
+const halfTyped = ({ answers, drafts }: Practice): Practice['drafts'] =>
+  Object.fromEntries(Object.entries(drafts).filter(([id, { response }]) => !answers[id] && response.trim()));
+
+/** The next start begins the set anew, but for answers that were only half typed. */
+function keepPractice(lecture: Lecture, { answers, drafts, index }: Practice): void {
+  writeSession(sessionKey(lecture), { answers, drafts, index } satisfies Practice);
+  const left = { answers: {}, drafts: halfTyped({ answers, drafts, index }), index };
+  if (Object.keys(left.drafts).length) writeStored(halfTypedKey(lecture), JSON.stringify(left));
+  else removeStored(halfTypedKey(lecture));
+}
+
+/** What was done with these questions before the page was loaded anew, or the program started. */
 function practiceBefore(lecture: Lecture, questions: PracticeQuestion[] = []): Practice | undefined {
-  const { data } = z.safeParse(practiceSchema, readSession(sessionKey(lecture)));
+  const { data } = z.safeParse(
+    practiceSchema,
+    readSession(sessionKey(lecture)) ?? readStoredJson(halfTypedKey(lecture)),
+  );
   const done = Object.keys({ ...data?.answers, ...data?.drafts });
   return done.some((id) => questions.some((question) => question.id === id)) ? data : undefined;
 }
@@ -136,9 +152,9 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
     });
   };
 
-  /** Something was answered or begun, which the next set would take away. */
+  /** Something was answered or half typed, which the next set would take away. */
   hasWork(): boolean {
-    return Object.keys({ ...this.state.answers, ...this.state.drafts }).length > 0;
+    return Object.keys({ ...this.state.answers, ...halfTyped(this.state) }).length > 0;
   }
 
   openSetup(): void {
@@ -237,8 +253,7 @@ export const questionsOf = perLecture((lecture) => {
   const state = { ...unanswered, settings, isMadeHere: false, papers: [], stats: [] };
   const questions = new LectureQuestions(lecture, state);
   questions.subscribe(() => {
-    const { questions: set, answers, drafts, index } = questions.state;
-    if (set) writeSession(sessionKey(lecture), { answers, drafts, index } satisfies Practice);
+    if (questions.state.questions) keepPractice(lecture, questions.state);
   });
   return questions;
 });
