@@ -37,7 +37,12 @@ export function foldWithPlaces(text: string) {
 }
 
 const hangul = /[가-힣]/;
-const escaped = (letters: string) => letters.replace(/[\\^$.*+?()[\]{}|]/g, '\\$&');
+/** A keyboard's quotes also find those that a word processor makes of them, and the other way round. */
+const escaped = (letters: string) =>
+  letters
+    .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
+    .replace(/['‘’′]/g, "['‘’′]")
+    .replace(/["“”″]/g, '["“”″]');
 
 const letters = 'a-z\\u00c0-\\u024f';
 const longWord = new RegExp(`^[${letters}]{5,}$`, 'i');

@@ -414,6 +414,29 @@ describe('text boxes', () => {
     }
   });
 
+  test('a note that had to rise comes back, and none outgrows its page', async () => {
+    const before = { ...note('word '.repeat(16).trim()), y: 200 };
+    const { marks, drag } = await open({ texts: [before] });
+    const shape = async () => {
+      const { y, width, fontSize } = { ...before, ...(await marks()).texts[0] };
+      return { y: Math.round(y), width: Math.round(width ?? 0), fontSize };
+    };
+    const size = page.getByRole('combobox', { name: 'Text size' });
+    await drag([60, 200]);
+    const first = await shape();
+    await size.selectOptions('20');
+    expect((await shape()).y).toBeLessThan(first.y);
+    await size.selectOptions(String(first.fontSize));
+    expect(await shape()).toEqual(first);
+
+    await size.selectOptions('64');
+    await expect.element(page.getByText('the note doesn’t fit on the page')).toBeVisible();
+    expect(await shape()).toEqual(first);
+    const { x, width = 0 } = before;
+    await drag([x + width, first.y], [x + 30, first.y], [x + width, first.y]);
+    expect(await shape()).toEqual(first);
+  });
+
   test('a note at the end of a page rises only as far as its lines need, and keeps them all', async () => {
     const { marks, drag } = await open({ texts: [{ ...note('1'), y: 250 }] });
     const sheet = document.querySelector('[data-page]');

@@ -10,19 +10,28 @@ const noRoom = text(
   '페이지에 다 들어가지 않아서 넣지 않았어요. 글상자를 넓히거나, 글자 크기를 줄이거나, 나눠서 넣어 보세요.',
 );
 
+const tooLarge = text(
+  'In that size, the note doesn’t fit on the page.',
+  '이 크기로는 글이 페이지에 다 들어가지 않아요.',
+);
+
 /** Not rounded, or a box would creep with each line. */
 const heightOf = (field: HTMLElement) => Number.parseFloat(getComputedStyle(field).height);
 
 /** A box as it is stored. Its `y` is its centre, but what stays while it grows is its upper edge. */
 interface StoredBox {
   box: TextBox;
+  /** Where the student has put it. While the page has no room there, it stands higher. */
   top: number;
+  height: number;
   page: Size;
 }
 
 /** Where the field has to begin: a box rises only when the page has no room below. */
 const topOf = (field: HTMLElement, { top, page }: StoredBox) =>
   clamp(top, 0, Math.max(0, page.height - heightOf(field)));
+
+const centreOf = (field: HTMLElement, stored: StoredBox) => topOf(field, stored) + heightOf(field) / 2;
 
 /** Hangs an open box from its upper edge: a syllable that is being composed may need a line before it is stored. */
 function hang(field: HTMLElement, stored: StoredBox): void {
@@ -34,6 +43,18 @@ function wayBack(field: HTMLElement): () => void {
   const area = field.closest('[data-scroll-memory]');
   const [left, top] = [area?.scrollLeft ?? 0, area?.scrollTop ?? 0];
   return () => area?.scrollTo(left, top);
+}
+
+/** Gives a selected box the size of its text, or else the width, that it had `before`. */
+function reshape(editor: AnnotationEditor, page: number, box: TextBox, before: TextBox): void {
+  const { fontSize, width } = before;
+  if (fontSize !== box.fontSize) {
+    editor.setSize('text', fontSize);
+    toast.info(tooLarge());
+  } else {
+    const putBack = texts.update(box.id, (current) => ({ ...current, width }));
+    editor.amendPage(page, putBack);
+  }
 }
 
 interface BoxFieldOptions {
@@ -61,12 +82,15 @@ export function useBoxField({ editor, page, size, box, state }: BoxFieldOptions)
     const last = stored.current;
     const isReshaped =
       last?.box.y === box.y && (last.box.fontSize !== box.fontSize || last.box.width !== box.width);
-    stored.current = { box, page: size, top: isReshaped ? last.top : box.y - height / 2 };
+    if (isReshaped && state !== 'idle' && height > Math.max(size.height + 1, last.height))
+      return void reshape(editor, page, box, last.box);
+    const stays = last && (isReshaped || Math.abs(centreOf(field, last) - box.y) < 0.1);
+    stored.current = { box, page: size, height, top: stays ? last.top : box.y - height / 2 };
     if (state === 'editing') hang(field, stored.current);
     else field.parentElement?.style.removeProperty('translate');
 
     const x = clamp(box.x, 0, size.width - textBoxWidth(box, size));
-    const y = topOf(field, stored.current) + height / 2;
+    const y = centreOf(field, stored.current);
     if (Math.abs(x - box.x) < 0.1 && Math.abs(y - box.y) < 0.1) return;
     const moveIntoPage = texts.update(box.id, (current) => ({ ...current, x, y }));
     editor.amendPage(page, moveIntoPage);
@@ -75,7 +99,7 @@ export function useBoxField({ editor, page, size, box, state }: BoxFieldOptions)
   useLayoutEffect(() => {
     const field = ref.current;
     if (!field || state !== 'editing') return;
-    const centre = () => (stored.current ? topOf(field, stored.current) + heightOf(field) / 2 : 0);
+    const centre = () => (stored.current ? centreOf(field, stored.current) : 0);
     const detach = editor.attachField(field, centre);
     editor.focusField();
     const listening = new AbortController();

@@ -42,6 +42,8 @@ test.each([
   ['Undecidab', 'prove undecid-ability of', 'undecid-ab'],
   ['undecidability of', 'the undecid‐\r\nability of', 'undecid‐\r\nability of'],
   ['undecid-ability', 'its undecidability', 'undecidability'],
+  ["Bayes' rule", 'by Bayes’ rule', 'Bayes’ rule'],
+  ['“bits”', 'in "bits"', '"bits"'],
   ['well-known', 'a well‑known rule', 'well‑known'],
   ['online', 'a decoration-line', undefined],
   ['lists', 'a list-style', undefined],
