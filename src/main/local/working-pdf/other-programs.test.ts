@@ -116,6 +116,11 @@ function removeStamp(document: PDFDocument, contents: string) {
   }
 }
 
+function dropNames(document: PDFDocument) {
+  for (const [, object] of document.context.enumerateIndirectObjects())
+    if (object instanceof PDFDict) object.delete(PDFName.of('NM'));
+}
+
 type Pages = Record<number, string[]>;
 
 test.each<[string, (lecture: Lecture) => Promise<void>, Pages, Pages]>([
@@ -199,6 +204,44 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages, Pages]>([
     },
     { 2: ['a'], 3: ['c'], 4: ['b', 'd'] },
     { 3: ['c'], 4: ['d'] },
+  ],
+  [
+    'two slides look alike, and one was marked before they saved the first time',
+    async ({ path, write, writeInVain, open }) => {
+      await write(2, 'a=title');
+      writeFileSync(path, await edited(readFileSync(path), addNote));
+      await open();
+      await write(1, 'b=title');
+      writeFileSync(path, await edited(readFileSync(path), addNote));
+      await writeInVain(1, 'b=title', 'c');
+    },
+    { 1: ['c', 'theirs', 'theirs', 'title'], 2: ['title'] },
+    { 1: ['c'] },
+  ],
+  [
+    'two slides look alike, and they haven’t seen the mark on the first',
+    async ({ path, write, writeInVain, open }) => {
+      await write(2, 'a=title');
+      writeFileSync(path, await edited(readFileSync(path), addNote));
+      await open();
+      const read = readFileSync(path);
+      await write(1, 'b=title');
+      writeFileSync(path, await edited(read, addNote));
+      await writeInVain(3, 'c');
+    },
+    { 1: ['theirs', 'theirs', 'title'], 2: ['title'], 3: ['c'] },
+    { 1: ['b=title'], 3: ['c'] },
+  ],
+  [
+    'two slides look alike, and their program keeps no names',
+    async ({ path, write, writeInVain }) => {
+      await write(1, 'a=title');
+      await write(2, 'b=title');
+      writeFileSync(path, await edited(readFileSync(path), dropNames));
+      await writeInVain(1, 'a=title', 'c');
+    },
+    { 1: ['c', 'title'], 2: ['title'] },
+    { 1: ['c'] },
   ],
   [
     'they write at the last moment of a save',

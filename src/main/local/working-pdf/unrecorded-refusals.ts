@@ -12,15 +12,19 @@ const doneKey = 'refused-marks-recorded';
 
 const sideFile = /^(.+)\.(pending|recovery)-[0-9a-f-]{36}\.json$/;
 
+/** Some disks keep times in steps of two seconds. */
+const COARSEST_TIME_MS = 2000;
+
 interface SideFile {
   id: string;
   name: string;
   path: string;
   kind: string;
   time: number;
+  size: number;
 }
 
-/** Beside all PDFs, oldest first. */
+/** Beside all PDFs, oldest first. Of two with the same time, the later one has more marks. */
 function sideFiles(database: LocalDatabase, files: LocalFiles): SideFile[] {
   const documents = database.statement('SELECT id, storage_path FROM documents').all();
   const ids = new Map(
@@ -33,10 +37,12 @@ function sideFiles(database: LocalDatabase, files: LocalFiles): SideFile[] {
         const [, pdf = '', kind = ''] = sideFile.exec(name) ?? [];
         const id = ids.get(join(directory, pdf));
         const path = join(directory, name);
-        return id ? [{ id, name, path, kind, time: statSync(path).mtimeMs }] : [];
+        if (!id) return [];
+        const { mtimeMs: time, size } = statSync(path);
+        return [{ id, name, path, kind, time, size }];
       }),
     )
-    .sort((one, other) => one.time - other.time);
+    .sort((one, other) => one.time - other.time || one.size - other.size);
 }
 
 /**
@@ -57,8 +63,9 @@ export function recordEarlierRefusals(database: LocalDatabase, files: LocalFiles
       const [adoption, ...later] = all.filter(
         (file) => file.kind === 'recovery' && file.id === id && file.time > time,
       );
-      const wasWrittenOn = later.length > 0 || (row && Date.parse(row.updated_at) > time);
-      if (wasWrittenOn || database.preference(key)) continue;
+      // An adoption leaves no row, so one that is there now was written since.
+      const isNewer = row && (adoption || Date.parse(row.updated_at) > time + COARSEST_TIME_MS);
+      if (later.length > 0 || isNewer || database.preference(key)) continue;
       const revision = (!adoption && database.preference(revisionKey(id))) || '';
       recordRefused(database, id, page, { file: name, revision, recovery: adoption?.name });
     }

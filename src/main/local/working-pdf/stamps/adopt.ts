@@ -68,35 +68,76 @@ function appearanceOf(file: PdfFile, annotation: Value): Value {
   return appearances instanceof Map ? file.get(appearances, 'N') : null;
 }
 
+/** Where a version shows a stamp: the pages that have it under its name, and those that only have its picture. */
+interface Sighting {
+  stamp: LeftStamp;
+  named: Set<number>;
+  drawn: Set<number>;
+}
+
+/** The pictures that are on the pages without a name of ours: drawn there, or from an earlier adoption. */
+function namelessPictures(file: PdfFile, sizes: Set<string>): Set<string> {
+  const pictures = file.pages().flatMap((page) => {
+    const nameless = annotationsOf(file, page).filter((entry) => ownStampId(file, entry) === undefined);
+    return [page.dict, ...nameless.map((entry) => appearanceOf(file, entry))].flatMap((holder) =>
+      drawnIn(file, holder, sizes),
+    );
+  });
+  return new Set(pictures);
+}
+
+/**
+ * By stamp, its pages. Many slides have their title in the same place, and two that are highlighted look the same: on
+ * another page than its own, a picture counts only if it belongs to no other stamp, and wasn't on the pages before.
+ */
+function pagesOfStamps(sightings: Sighting[], before: () => Set<string>): Map<LeftStamp, number[]> {
+  const elsewhere = sightings.filter(
+    ({ stamp, named, drawn }) => !named.size && drawn.size && !drawn.has(stamp.page),
+  );
+  const known = elsewhere.length > 0 ? before() : new Set();
+  const isOnlyOne = ({ fingerprint }: LeftStamp) =>
+    !known.has(fingerprint) &&
+    sightings.filter(({ stamp }) => stamp.fingerprint === fingerprint).length === 1;
+  return new Map(
+    sightings.flatMap((sighting): [LeftStamp, number[]][] => {
+      const { stamp, named, drawn } = sighting;
+      if (named.size > 0) return [[stamp, [...named]]];
+      if (drawn.has(stamp.page)) return [[stamp, [stamp.page]]];
+      return drawn.size > 0 && isOnlyOne(stamp) ? [[stamp, [...drawn]]] : [];
+    }),
+  );
+}
+
 /**
  * A stamp that shows what the student has there becomes an ordinary annotation: still seen, no longer edited or
  * removed by us. One that doesn't is taken out. `editable` are those whose marks the pages lack now, although nobody
- * has removed them there: they are still the student's to edit, and must be stamped again.
+ * has removed them there: they are still the student's to edit, and must be stamped again. `before` opens the version
+ * before our last save.
  */
-export function adoptStamps(update: Update, left: LeftStamp[]) {
+export function adoptStamps(update: Update, left: LeftStamp[], before: () => PdfFile | undefined) {
   const { file } = update;
-  const known = new Map(left.map((stamp) => [stamp.id, stamp]));
+  const sightings = left.map((stamp) => ({ stamp, named: new Set<number>(), drawn: new Set<number>() }));
+  const known = new Map(sightings.map((sighting) => [sighting.stamp.id, sighting]));
   const sizes = new Set(left.flatMap(({ fingerprint }) => (fingerprint ? sizeOf(fingerprint) : [])));
-  /** With the page that each is on now. */
-  const seen = new Map<LeftStamp, number>();
   const takenOut = new Set<LeftStamp>();
 
   function stays(id: string, fingerprints: string[], page: number): boolean {
     const last = known.get(id);
     if (!last) return true;
-    const isInPlace = last.page === page;
-    const isSame = last.fingerprint ? fingerprints.includes(last.fingerprint) : isInPlace;
-    if (isSame) seen.set(last, page);
+    const { stamp, named } = last;
+    const isInPlace = stamp.page === page;
+    const isSame = stamp.fingerprint ? fingerprints.includes(stamp.fingerprint) : isInPlace;
+    if (isSame) named.add(page);
     // Under the same name, a page from another lecture brings another stamp.
-    if (isSame ? !last.isOutdated : !isInPlace) return true;
-    takenOut.add(last);
+    if (isSame ? !stamp.isOutdated : !isInPlace) return true;
+    takenOut.add(stamp);
     return false;
   }
 
   /** Another program may have made a stamp part of the page, or it has lost its name in an earlier adoption. */
   function noteNameless(fingerprints: string[], page: number): void {
-    for (const stamp of left)
-      if (stamp.fingerprint && fingerprints.includes(stamp.fingerprint)) seen.set(stamp, page);
+    for (const { stamp, drawn } of sightings)
+      if (stamp.fingerprint && fingerprints.includes(stamp.fingerprint)) drawn.add(page);
   }
 
   for (const [index, page] of file.pages().entries()) {
@@ -120,10 +161,16 @@ export function adoptStamps(update: Update, left: LeftStamp[]) {
   }
 
   // A program that has seen a later save has removed the others on purpose. One that hasn't had read the file before.
+  const seen = pagesOfStamps(sightings, () => {
+    const earlier = before();
+    return earlier ? namelessPictures(earlier, sizes) : new Set();
+  });
   const seenUntil = Math.max(0, ...[...seen.keys()].map(({ savedAt }) => savedAt));
   const unseen = left.filter((stamp) => !seen.has(stamp) && stamp.savedAt > seenUntil);
   return {
     editable: [...new Set([...takenOut, ...unseen])],
-    knownPages: [...seen].map(([{ page }, now]): [number, number] => [page, now]),
+    knownPages: [...seen].flatMap(([{ page }, [now, ...others]]): [number, number][] =>
+      now && others.length === 0 ? [[page, now]] : [],
+    ),
   };
 }
