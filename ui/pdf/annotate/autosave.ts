@@ -11,8 +11,14 @@ const PREPARE_AFTER = 500;
 const LONGEST_UNSAVED = 3000;
 
 const RETRY_AFTER = 5000;
-/** These may pass without the student's doing anything here, such as freeing some space. */
-const passing: (FailureCode | undefined)[] = ['diskFull', 'diskFailed', 'libraryBusy', 'pdfTooSlow'];
+/** These may pass without the student's doing anything here, such as freeing some space or putting the file back. */
+const passing: (FailureCode | undefined)[] = [
+  'diskFull',
+  'diskFailed',
+  'libraryBusy',
+  'pdfTooSlow',
+  'pdfMissing',
+];
 
 /** Another program may change the file again while its version is being taken over. */
 const MOST_VERSIONS = 3;

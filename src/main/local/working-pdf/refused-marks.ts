@@ -1,4 +1,4 @@
-// Marks whose save was refused, since another program had changed the file. They lie in files beside it until a
+// Marks whose save was refused, since another program had changed the file or taken it away. They lie in files beside it until a
 // reading puts them back.
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
@@ -43,13 +43,25 @@ const refusedRows = (database: LocalDatabase, id: string) =>
 
 export const hasRefused = (database: LocalDatabase, id: string) => refusedRows(database, id).length > 0;
 
+function readBeside(path: string, name = ''): string | undefined {
+  try {
+    return readFileSync(join(dirname(path), name), 'utf8');
+  } catch {
+    return undefined; // whoever has removed it doesn't want it back
+  }
+}
+
+/** The same marks are refused each time that they are tried again. */
 export function keepRefused(
   database: LocalDatabase,
   path: string,
   { id, revision, page, annotations }: Omit<Extract<PdfRequest, { action: 'save' }>, 'action'>,
 ): void {
+  const marks = JSON.stringify({ page, annotations });
+  const last = storedJson(refusedSchema, database.preference(refusedKey(id, page)));
+  if (last?.revision === revision && readBeside(path, last.file) === marks) return;
   const file = `${path}.pending-${randomUUID()}.json`;
-  writeAtomically(file, JSON.stringify({ page, annotations }));
+  writeAtomically(file, marks);
   recordRefused(database, id, page, { file: basename(file), revision });
 }
 
@@ -70,16 +82,9 @@ export function readRefused(
   path: string,
   last: { revision?: string; marksOn(page: number): PageAnnotations },
 ): Map<number, PageAnnotations> {
-  const read = (name = '') => {
-    try {
-      return readFileSync(join(dirname(path), name), 'utf8');
-    } catch {
-      return undefined; // whoever has removed it doesn't want it back
-    }
-  };
   const pages = new Map<number, PageAnnotations>();
   for (const { page, refused } of refusedRows(database, id)) {
-    const marks = storedJson(fileSchema, read(refused.file))?.annotations;
+    const marks = storedJson(fileSchema, readBeside(path, refused.file))?.annotations;
     if (!marks) continue;
     if (refused.revision === (last.revision ?? refused.revision)) {
       pages.set(page, marks);
@@ -87,7 +92,7 @@ export function readRefused(
     }
     // Something else was saved or adopted since, and none of that may go.
     const stored = last.marksOn(page);
-    const inPages = storedJson(recoverySchema, read(refused.recovery))?.find(
+    const inPages = storedJson(recoverySchema, readBeside(path, refused.recovery))?.find(
       ({ page_no }) => page_no === page,
     );
     const known = joinMarks(stored, inPages ?? EMPTY_PAGE_ANNOTATIONS);
