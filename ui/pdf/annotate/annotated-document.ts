@@ -91,9 +91,13 @@ function editorOf(documentId: string, { annotations, unloadedPages, isAsLeft }: 
   const left = leftEditors.get(documentId);
   leftEditors.delete(documentId);
   left?.release();
-  if (!left || !isAsLeft || !left.isSaved()) return new AnnotationEditor(annotations, unloadedPages);
-  left.editor.deselect();
-  return left.editor;
+  if (left && isAsLeft && left.isSaved()) {
+    left.editor.deselect();
+    return left.editor;
+  }
+  const editor = new AnnotationEditor(annotations, unloadedPages);
+  if (left) editor.chooseTool(left.editor.state.tool);
+  return editor;
 }
 
 /** Saves the editor's changes until `stop` is called, and then once more. */
