@@ -54,7 +54,7 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
     <div style={{ height: 720 }}>
       <PdfAnnotator
         {...{ storage, ...link }}
-        documentId="lecture"
+        documentId={crypto.randomUUID()} // whoever comes back finds the tool that was left
         persistPreferences={false}
         sourceRef={source}
         onBack={() => {}}
