@@ -41,8 +41,8 @@ const hangul = /[가-힣]/;
 const escaped = (letters: string) =>
   letters
     .replace(/[\\^$.*+?()[\]{}|]/g, '\\$&')
-    .replace(/['‘’′]/g, "['‘’′]")
-    .replace(/["“”″]/g, '["“”″]');
+    .replace(/['‘’‚′´`]/g, "['‘’‚′´`]")
+    .replace(/["“”„″]/g, '["“”„″]');
 
 const letters = 'a-z\\u00c0-\\u024f';
 const longWord = new RegExp(`^[${letters}]{5,}$`, 'i');

@@ -99,10 +99,14 @@ export function useConversation(shown: Chat) {
 const LONGEST_QUESTION = 4000;
 let lastOffered = '';
 
-/** Puts a question into the draft, unsent. What the student has written stays, and a question that has failed. */
+/**
+ * Puts a question into the draft, unsent. What the student has written stays, and a question that has failed; the one
+ * that was offered before goes.
+ */
 export function offerQuestion({ draft, failure, write }: Conversation, question: string): void {
-  const keepsDraft = draft && draft !== question && (failure !== undefined || draft !== lastOffered);
-  write(keepsDraft ? `${draft}\n\n${question}`.slice(0, LONGEST_QUESTION) : question);
+  const hasOffered = failure === undefined && lastOffered !== '' && draft.endsWith(lastOffered);
+  const own = (hasOffered ? draft.slice(0, -lastOffered.length) : draft).trim();
+  write(own && own !== question ? `${own}\n\n${question}`.slice(0, LONGEST_QUESTION) : question);
   lastOffered = question;
 }
 

@@ -26,14 +26,22 @@ const formSchema = z.object({
   changed: z.optional(
     z.array(z.object({ key: z.string(), dayOfWeek: z.number(), startsAt: z.string(), endsAt: z.string() })),
   ),
+  /** The class whose hours the changed ones were, if it was there. */
+  changedFor: z.optional(z.string()),
 });
-const emptyForm = (): z.infer<typeof formSchema> => ({ name: '' });
+type Form = z.infer<typeof formSchema>;
+const emptyForm = (): Form => ({ name: '' });
 
-/** Before the student changes them. A class keeps its hours: what is sent takes their place. */
-function firstRows(courses: readonly TimetableCourse[], title: string): Row[] {
-  const known = findByTitle(courses, title)?.meetings ?? [];
-  const hours: Meeting[] = known.length > 0 ? known : [firstHours];
-  return hours.map((meeting, index) => ({ ...meeting, key: String(index) }));
+const isSameTime = (one: Meeting, other: Meeting) =>
+  one.dayOfWeek === other.dayOfWeek && one.startsAt === other.startsAt && one.endsAt === other.endsAt;
+
+/** What is sent takes the place of a class's hours. So the form shows these too, whenever its name was typed. */
+function rowsOf({ changed, changedFor }: Form, known?: TimetableCourse): Row[] {
+  const own = (known?.meetings ?? []).map((meeting, index) => ({ ...meeting, key: `own ${index}` }));
+  if (!changed) return own.length > 0 ? own : [{ ...firstHours, key: 'first' }];
+  if (changedFor === known?.id) return changed;
+  const isTyped = (hours: Meeting) => changed.some((row) => isSameTime(row, hours));
+  return [...own.filter((hours) => !isTyped(hours)), ...changed];
 }
 
 const notATime = text('Write times like 14:30.', '시간은 14:30처럼 적어 주세요.');
@@ -101,10 +109,11 @@ export function ManualCourseForm({ termId, courses }: ManualCourseFormProps) {
   const [busy, setBusy] = useState(false);
   const nameField = useRef<HTMLInputElement>(null);
   const addTime = useRef<HTMLButtonElement>(null);
-  const { name, changed } = form;
+  const { name } = form;
   const title = name.trim();
-  const rows = changed ?? firstRows(courses, title);
-  const setRows = (next: Row[]) => setForm({ name, changed: next });
+  const known = findByTitle(courses, title);
+  const rows = rowsOf(form, known);
+  const setRows = (next: Row[]) => setForm({ name, changed: next, changedFor: known?.id });
 
   async function submit(event: SubmitEvent) {
     event.preventDefault();
@@ -138,7 +147,7 @@ export function ManualCourseForm({ termId, courses }: ManualCourseFormProps) {
         aria-label={m.timetable_course_name()}
         placeholder={m.timetable_course_name()}
         value={name}
-        onChange={({ target }) => setForm({ name: target.value, changed })}
+        onChange={({ target }) => setForm({ ...form, name: target.value })}
       />
       {rows.map((row) => (
         <MeetingRow
