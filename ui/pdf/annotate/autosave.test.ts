@@ -15,6 +15,7 @@ function start() {
     refuses: new Set<number>(),
     ready: Promise.resolve(),
     isFull: false,
+    isMissing: false,
     isChanged: false,
   };
   const pen = { isDown: false };
@@ -28,6 +29,7 @@ function start() {
       await disk.ready;
       if (disk.refuses.has(page)) throw new Error('Refused');
       if (disk.isFull) throw new Failure('diskFull');
+      if (disk.isMissing) throw new Failure('pdfMissing');
       if (disk.isChanged) throw new Failure('pdfChangedBefore');
       disk.pages[page] = marks.texts[0]?.text ?? '';
     },
@@ -127,6 +129,18 @@ test('a save that found the disk full is tried again until there is room, but no
   await end();
   disk.isFull = false;
   await vi.advanceTimersByTimeAsync(20_000);
+  expect(disk.pages).toEqual({ 2: 'a' });
+});
+
+test('while the file is missing, the student may leave, and what they write is saved once it is back', async () => {
+  vi.useFakeTimers();
+  const { edit, disk, flushOrThrow, onError } = start();
+  disk.isMissing = true;
+  edit({ 2: 'a' });
+  await flushOrThrow();
+  expect([disk.pages, onError.mock.calls.length]).toEqual([{}, 1]);
+  disk.isMissing = false;
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(disk.pages).toEqual({ 2: 'a' });
 });
 

@@ -56,6 +56,8 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
   let unsaved = new Set<number>();
   /** Since another program had changed the file. The host keeps them until its version is taken over. */
   const refused = new Map<number, PageAnnotations>();
+  /** Since the file is missing. The host keeps these too, and no one need stay here until it is back. */
+  const kept = new Map<number, PageAnnotations>();
   let isBehind = false;
   let latest = options.stored;
   let timer: ReturnType<typeof setTimeout> | undefined;
@@ -88,6 +90,7 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
         done.push(page);
       } catch (error) {
         failures.push(error);
+        if (codeOf(error) === 'pdfMissing') kept.set(page, marks);
         if (!isConflict(error)) return;
         refused.set(page, marks);
         isBehind = true;
@@ -145,6 +148,7 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
   }
 
   const hasUnsaved = () => unsavedPages().length > 0;
+  const hasUnkept = () => unsavedPages().some((page) => kept.get(page) !== marksOn(latest, page));
 
   return {
     flush,
@@ -179,7 +183,7 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
         await flush();
         await catchUp();
       } while (tried !== latest);
-      if (hasUnsaved()) throw obstacle ?? new Error(stillUnsaved());
+      if (hasUnkept()) throw obstacle ?? new Error(stillUnsaved());
     },
   };
 }

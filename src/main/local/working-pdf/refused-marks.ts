@@ -7,7 +7,7 @@ import * as z from 'zod/mini';
 import { type PdfRequest, pageSchema } from '#contracts/pdf';
 import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations } from '#core/schemas/annotations';
 import { joinMarks, newMarks } from '#shared/marks';
-import { writeAtomically } from '../atomic.ts';
+import { createDirectory, writeAtomically } from '../atomic.ts';
 import { storedJson } from '../checked.ts';
 import type { LocalDatabase } from '../database/index.ts';
 
@@ -61,6 +61,7 @@ export function keepRefused(
   const last = storedJson(refusedSchema, database.preference(refusedKey(id, page)));
   if (last?.revision === revision && readBeside(path, last.file) === marks) return;
   const file = `${path}.pending-${randomUUID()}.json`;
+  createDirectory(dirname(path)); // it may be gone with the PDF
   writeAtomically(file, marks);
   recordRefused(database, id, page, { file: basename(file), revision });
 }
