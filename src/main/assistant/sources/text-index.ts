@@ -77,6 +77,9 @@ export class TextIndex {
   /** By document, the stamp that the warm-up has dealt with in this run. */
   readonly #warmed = new Map<string, string>();
 
+  /** By document, what was read last. The next question finds it here, unless the memory was needed meanwhile. */
+  readonly #lastRead = new Map<string, { stamp: string; file: WeakRef<FileText> }>();
+
   /** Of the course site's files that are no documents yet. */
   readonly office: OfficeTexts;
 
@@ -95,9 +98,14 @@ export class TextIndex {
   async read(document: StoredDocument, signal: AbortSignal): Promise<FileText> {
     signal.throwIfAborted();
     const stamp = this.stamp(document);
+    const last = this.#lastRead.get(document.id);
+    const known = last?.stamp === stamp && last.file.deref();
+    if (known) return known;
     const entry = this.#stored(document.id, stamp) ?? (await abortable(this.#parse(document, stamp), signal));
     const text = foldLetters(entry.text);
-    return { ...entry, text, pageTexts: extractedPageTexts(text, entry.pages) };
+    const file = { ...entry, text, pageTexts: extractedPageTexts(text, entry.pages) };
+    this.#lastRead.set(document.id, { stamp, file: new WeakRef(file) });
+    return file;
   }
 
   deckWords({ id, page_count }: Pick<Row<'documents'>, 'id' | 'page_count'>): PageText[] {
@@ -192,7 +200,10 @@ export class TextIndex {
   }
 
   #store({ id }: StoredDocument, entry: FileTextIndex & { stamp: string; isStudyPdf: boolean }): void {
-    this.#parts.database.setPreference(entryKey(id), JSON.stringify({ version: VERSION, ...entry }));
+    this.#lastRead.delete(id);
+    // Folded already, each question finds it sooner.
+    const stored = { version: VERSION, ...entry, text: foldLetters(entry.text) };
+    this.#parts.database.setPreference(entryKey(id), JSON.stringify(stored));
     this.#parts.onRead?.();
   }
 }
