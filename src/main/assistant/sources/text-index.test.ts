@@ -61,7 +61,7 @@ test('what the sync has read of a lecture is not read again', async () => {
 });
 
 test('text is never kept for a file that was replaced meanwhile, or from a damaged entry', async () => {
-  const { textIndex, database, addLecture, holdNextParse, pathOf } = openLibrary();
+  const { parts, textIndex, database, addLecture, holdNextParse, pathOf } = openLibrary();
   const lecture = addLecture(['Old']);
   const parse = holdNextParse();
   const reading = textIndex.read(lecture, signal);
@@ -75,7 +75,7 @@ test('text is never kept for a file that was replaced meanwhile, or from a damag
   const entry = database.preference(key) ?? '';
   for (const damaged of [entry.slice(0, -9), entry.replace(/"version":\d+/, '"version":0')]) {
     database.setPreference(key, damaged);
-    await textIndex.read(lecture, signal);
+    await new TextIndex(parts).read(lecture, signal);
     expect(database.preference(key)).toBe(entry);
   }
 });
