@@ -5,17 +5,22 @@ import { readStoredJson, removeStored, writeStored } from './storage.ts';
 
 const keyOf = (form: string) => `mivex:form:${form}`;
 
+/** Unchecked: another version may have written it. */
+export const readFormDraft = (form: string): unknown => readStoredJson(keyOf(form));
+
 /** Only for what may lie on the disk as it is. */
-export function useFormDraft<Typed>(form: string, schema: z.ZodMiniType<Typed>, initial: Typed) {
-  const [typed, setTyped] = useState(() => z.safeParse(schema, readStoredJson(keyOf(form))).data ?? initial);
-  const stored = JSON.stringify(typed);
-  const isChanged = stored !== JSON.stringify(initial);
-  useEffect(() => {
-    if (isChanged) writeStored(keyOf(form), stored);
-    else removeStored(keyOf(form));
-  }, [form, stored, isChanged]);
-  return [typed, setTyped] as const;
-}
+export const keepFormDraft = (form: string, typed: unknown) =>
+  writeStored(keyOf(form), JSON.stringify(typed));
 
 /** The form was sent, or the student has given it up. */
 export const forgetFormDraft = (form: string) => removeStored(keyOf(form));
+
+export function useFormDraft<Typed>(form: string, schema: z.ZodMiniType<Typed>, initial: Typed) {
+  const [typed, setTyped] = useState(() => z.safeParse(schema, readFormDraft(form)).data ?? initial);
+  const isChanged = JSON.stringify(typed) !== JSON.stringify(initial);
+  useEffect(() => {
+    if (isChanged) keepFormDraft(form, typed);
+    else forgetFormDraft(form);
+  }, [form, typed, isChanged]);
+  return [typed, setTyped] as const;
+}

@@ -76,7 +76,8 @@ export class TutorHistory {
     const database = this.#database;
     const doneKey = `tutor:migrated:${documentId}`;
     if (database.preference(doneKey)) return;
-    database.durably(() => {
+    // What a power cut takes of it is copied again.
+    database.transaction(() => {
       this.#copyAssistantTurns(documentId);
       if (!database.preference(`assistant-migrated:${documentId}`)) this.#copyChatMessages(documentId);
       database.setPreference(doneKey, 'true');

@@ -1,5 +1,5 @@
-// Marks whose save was refused, since another program had changed the file or taken it away. They lie in files beside it until a
-// reading puts them back.
+// Marks whose save was refused, since another program had changed the file or taken it away. They lie in files beside
+// it until a reading puts them back.
 import { randomUUID } from 'node:crypto';
 import { readFileSync } from 'node:fs';
 import { basename, dirname, join } from 'node:path';

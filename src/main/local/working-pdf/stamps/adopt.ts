@@ -76,14 +76,18 @@ interface Sighting {
 }
 
 /** The pictures that are on the pages without a name of ours: drawn there, or from an earlier adoption. */
-function namelessPictures(file: PdfFile, sizes: Set<string>): Set<string> {
-  const pictures = file.pages().flatMap((page) => {
-    const nameless = annotationsOf(file, page).filter((entry) => ownStampId(file, entry) === undefined);
-    return [page.dict, ...nameless.map((entry) => appearanceOf(file, entry))].flatMap((holder) =>
-      drawnIn(file, holder, sizes),
-    );
-  });
-  return new Set(pictures);
+function namelessPictures(open: () => PdfFile, sizes: Set<string>): Set<string> {
+  try {
+    const file = open();
+    const pictures = file.pages().flatMap((page) => {
+      const nameless = annotationsOf(file, page).filter((entry) => ownStampId(file, entry) === undefined);
+      const holders = [page.dict, ...nameless.map((entry) => appearanceOf(file, entry))];
+      return holders.flatMap((holder) => drawnIn(file, holder, sizes));
+    });
+    return new Set(pictures);
+  } catch {
+    return new Set(); // a missing or damaged version tells nothing
+  }
 }
 
 /**
@@ -114,7 +118,7 @@ function pagesOfStamps(sightings: Sighting[], before: () => Set<string>): Map<Le
  * has removed them there: they are still the student's to edit, and must be stamped again. `before` opens the version
  * before our last save.
  */
-export function adoptStamps(update: Update, left: LeftStamp[], before: () => PdfFile | undefined) {
+export function adoptStamps(update: Update, left: LeftStamp[], before: () => PdfFile) {
   const { file } = update;
   const sightings = left.map((stamp) => ({ stamp, named: new Set<number>(), drawn: new Set<number>() }));
   const known = new Map(sightings.map((sighting) => [sighting.stamp.id, sighting]));
@@ -161,10 +165,7 @@ export function adoptStamps(update: Update, left: LeftStamp[], before: () => Pdf
   }
 
   // A program that has seen a later save has removed the others on purpose. One that hasn't had read the file before.
-  const seen = pagesOfStamps(sightings, () => {
-    const earlier = before();
-    return earlier ? namelessPictures(earlier, sizes) : new Set();
-  });
+  const seen = pagesOfStamps(sightings, () => namelessPictures(before, sizes));
   const seenUntil = Math.max(0, ...[...seen.keys()].map(({ savedAt }) => savedAt));
   const unseen = left.filter((stamp) => !seen.has(stamp) && stamp.savedAt > seenUntil);
   return {
