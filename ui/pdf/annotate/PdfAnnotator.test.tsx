@@ -84,12 +84,13 @@ async function open(marks: Partial<PageAnnotations> = {}, link: WorkspaceLink = 
     });
   }
 
-  /** Each place is a finger, or a part of the hand. */
-  const touch = (type: 'Start' | 'Move' | 'End' | 'Cancel', ...places: Place[]) =>
-    cdp().send('Input.dispatchTouchEvent', {
-      type: `touch${type}`,
-      touchPoints: places.map((place, id) => ({ ...onScreen(place), id })),
-    } as never);
+  /** Each place is a finger, or a part of the hand. However slow the machine, they follow each other quickly. */
+  let timestamp = Date.now() / 1000;
+  async function touch(type: 'Start' | 'Move' | 'End' | 'Cancel', ...places: Place[]) {
+    timestamp += 0.01;
+    const touchPoints = places.map((place, id) => ({ ...onScreen(place), id }));
+    await cdp().send('Input.dispatchTouchEvent', { type: `touch${type}`, touchPoints, timestamp } as never);
+  }
 
   return {
     doc,
