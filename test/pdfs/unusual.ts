@@ -1,5 +1,5 @@
 import { PDFDict, PDFDocument, PDFHexString, PDFName, PDFNumber } from '@cantoo/pdf-lib';
-import { draw, drawKorean, namedFont, type Pdf, savePdf } from './drawing.ts';
+import { draw, drawKorean, koreanFont, namedFont, type Pdf, savePdf } from './drawing.ts';
 import { lecturePdf, textDocument, textPdf } from './lectures.ts';
 
 const asText = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
@@ -200,6 +200,21 @@ export async function markedWordsPdf() {
   );
   const page = document.addPage([200, 100]);
   draw(page, `BT /Marked 10 Tf ${words.join(' ')} ET`, 'Font', 'Marked', document.context.register(font));
+  return savePdf(document);
+}
+
+/** Each letter has a place of its own, as in lines that are stretched to the edge. No blank is stored. */
+export async function stretchedKoreanPdf(lines: { text: string; letterGap: number }[]) {
+  const document = await PDFDocument.create();
+  const font = koreanFont(document);
+  const page = document.addPage([400, 100]);
+  for (const [row, { text, letterGap }] of lines.entries()) {
+    let x = 20;
+    for (const letter of text) {
+      if (letter !== ' ') drawKorean(page, font, letter, x, 80 - 20 * row, 10);
+      x += letter === ' ' ? 3 + letterGap : 10 + letterGap;
+    }
+  }
   return savePdf(document);
 }
 

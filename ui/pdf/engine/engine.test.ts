@@ -81,6 +81,17 @@ test('words between marks that nobody sees read as they stand, in the text that 
   expect((await loadPageText(doc, 1)).text).toBe(text);
 });
 
+test('Korean words are told from letters that a stretched line has apart', async () => {
+  const lines = [
+    { text: '준비 큐에 있는 프로세스', letterGap: 3.5 },
+    { text: '하나를 고른다', letterGap: 0 },
+    { text: '일월화수목금토', letterGap: 9 },
+    { text: '별 달', letterGap: 0 },
+  ];
+  const text = '준비 큐에 있는 프로세스\r\n하나를 고른다\r\n일 월 화 수 목 금 토\r\n별 달';
+  expect(await loadPlainText(await open(pdfs.stretchedKoreanPdf(lines)), 1)).toBe(text);
+});
+
 test.each([
   ['KozMinPro-Regular', 'Japan1', 'UniJIS-UTF16-H'],
   ['STSong-Light', 'GB1', 'UniGB-UTF16-H'],

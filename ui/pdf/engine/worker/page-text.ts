@@ -17,7 +17,13 @@ const LINE_END_HYPHEN = 2;
 const SOFT_HYPHEN = '\u00ad';
 /** The least gap between two words, as a share of the line's height. */
 const WORD_GAP = 0.1;
+/** Parted by more, letters are no word: a week's days in a narrow table. */
+const WIDEST_LETTER_GAP = 0.6;
+/** Fewer may each be a word. */
+const FEWEST_LETTERS = 4;
 const NEIGHBOUR_REACH = 16;
+
+const eastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7a3]/;
 
 /**
  * Signs that steer the direction of text, or tell where a word may be divided. Google Docs sets some at both ends of
@@ -58,16 +64,45 @@ function tightBox(pdfium: Pdfium, textPage: number, index: number): PdfBox | nul
   return [pdfium.scratchDouble(0), pdfium.scratchDouble(1), pdfium.scratchDouble(2), pdfium.scratchDouble(3)];
 }
 
-/** Whether two characters stand as far apart as words do, whichever way the text runs. */
-function standApart(pdfium: Pdfium, textPage: number, indices: [number, number]): boolean {
+/** How far apart two characters stand as a share of the line's height, whichever way the text runs. */
+function gapBetween(pdfium: Pdfium, textPage: number, indices: [number, number]): number {
   const boxes = indices.map((index) => {
     const hasBox = pdfium.api.FPDFText_GetLooseCharBox(textPage, index, pdfium.scratch);
     return hasBox ? pdfium.scratchRect() : undefined;
   });
   const [one, other] = boxes;
-  if (!one || !other) return false;
+  if (!one || !other) return 0;
   const gaps = [other[0] - one[1], one[0] - other[1], other[2] - one[3], one[2] - other[3]];
-  return Math.max(...gaps) > WORD_GAP * Math.max(one[1] - one[0], one[3] - one[2]);
+  return Math.max(...gaps) / Math.max(one[1] - one[0], one[3] - one[2]);
+}
+
+/**
+ * A line of Korean that is stretched to the edge of its column may have all its letters apart, and the engine then puts
+ * a blank behind each. Words are parted by more than the line's letters are.
+ */
+function withoutStretching(pdfium: Pdfium, line: VisibleCharacter[]): VisibleCharacter[] {
+  const isEastAsian = (character?: VisibleCharacter) => character && eastAsian.test(character.text);
+  const isGenerated = ({ textPage, index }: VisibleCharacter) =>
+    pdfium.api.FPDFText_IsGenerated(textPage, index) === 1;
+  const doubtful = new Set(
+    line.filter(
+      (character, at) =>
+        character.text === ' ' &&
+        (isEastAsian(line[at - 1]) || isEastAsian(line[at + 1])) &&
+        isGenerated(character),
+    ),
+  );
+  const letters = line.filter(isEastAsian);
+  if (doubtful.size === 0 || letters.length < FEWEST_LETTERS) return line;
+  const gap = (one?: VisibleCharacter, other?: VisibleCharacter) =>
+    one && other ? gapBetween(pdfium, one.textPage, [one.index, other.index]) : 0;
+  const narrowest = letters
+    .slice(1)
+    .reduce((least, letter, before) => Math.min(least, gap(letters[before], letter)), WIDEST_LETTER_GAP);
+  const wordGap = Math.min(narrowest + WORD_GAP, WIDEST_LETTER_GAP);
+  return line.filter(
+    (character, at) => !doubtful.has(character) || gap(line[at - 1], line[at + 1]) > wordGap,
+  );
 }
 
 /** Visits the page's characters, without those that lie beyond its edges, and those that nobody sees. */
@@ -81,6 +116,7 @@ function eachCharacter(document: LoadedFile, page: number, visit: (character: Vi
       const count = api.FPDFText_CountChars(textPage);
       if (count < 0 || count > MAX_CHARACTERS) throw new Refusal('textSize');
       const unit = (index: number) => characterAt(document.pdfium, textPage, index);
+      let line: VisibleCharacter[] = [];
       let lastLetter = -1;
       let lastUnseen = -1;
       for (let index = 0; index < count; ) {
@@ -96,12 +132,16 @@ function eachCharacter(document: LoadedFile, page: number, visit: (character: Vi
         } else if (box || !isSeen) {
           const isLetter = text.trim() !== '';
           const hidGap = isLetter && lastLetter >= 0 && lastUnseen > lastLetter;
-          if (hidGap && standApart(document.pdfium, textPage, [lastLetter, index]))
-            visit({ textPage, index: lastUnseen, text: ' ', box: null });
-          visit({ textPage, index, text: text === SOFT_HYPHEN ? '-' : text, box });
+          if (hidGap && gapBetween(document.pdfium, textPage, [lastLetter, index]) > WORD_GAP)
+            line.push({ textPage, index: lastUnseen, text: ' ', box: null });
+          line.push({ textPage, index, text: text === SOFT_HYPHEN ? '-' : text, box });
           lastLetter = isLetter ? index : -1;
         }
         index += halved ? 2 : 1;
+        if (text === '\n' || index >= count) {
+          withoutStretching(document.pdfium, line).forEach(visit);
+          line = [];
+        }
       }
     } finally {
       api.FPDFText_ClosePage(textPage);
