@@ -261,7 +261,7 @@ describe('Word', () => {
     const file = await wordFile(fraction('a', 'b').repeat(200_000));
     const before = performance.eventLoopUtilization();
     await expect(convert('a.docx', file)).rejects.toThrow('LibreOffice could not convert');
-    expect(performance.eventLoopUtilization(before).active).toBeLessThan(1000);
+    expect(performance.eventLoopUtilization(before).utilization).toBeLessThan(0.3);
   });
 
   test('without LibreOffice the student is told to install it', async ({ skip }) => {
