@@ -13,6 +13,7 @@ import type { SelectionAction } from '../selection/index.ts';
 import { PdfPageScroller } from '../viewer/index.ts';
 import type { AnnotatedDocument } from './annotated-document.ts';
 import styles from './annotator.module.css';
+import type { AnnotationSelection } from './editor.ts';
 import { PageLayers } from './PageLayers.tsx';
 import { PdfToolDock } from './PdfToolDock.tsx';
 import { ignoreRestingHand } from './resting-hand.ts';
@@ -62,15 +63,30 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
     onEscape: () => (colorSlot === null ? editor.deselect() : setColorSlot(null)),
   });
 
-  function pressPages({ target }: PointerEvent) {
+  /** A touch closes the note that is open, and may then turn out to be the hand, or to scroll. */
+  const openNote = useRef<AnnotationSelection>(null);
+
+  function pressPages({ target, pointerType }: PointerEvent) {
     setColorSlot(null);
+    const { isEditing, selection } = editor.state;
+    openNote.current = isEditing && pointerType === 'touch' ? selection : null;
     const isOnTextBox = target instanceof Element && target.matches('[data-pdf-text-box]');
     if (!isOnTextBox) editor.finishTextEdit();
   }
 
+  function cancelPress({ pointerType }: PointerEvent) {
+    const note = openNote.current;
+    if (note && pointerType === 'touch') editor.editText(note.page, note.id);
+  }
+
   return (
     <div className={styles.viewer} onPointerDownCapture={() => editor.beginStep()}>
-      <div ref={pages} className={styles.pages} onPointerDownCapture={pressPages}>
+      <div
+        ref={pages}
+        className={styles.pages}
+        onPointerDownCapture={pressPages}
+        onPointerCancel={cancelPress}
+      >
         <PdfPageScroller
           {...list}
           doc={doc}

@@ -60,4 +60,11 @@ export function ignoreRestingHand(pages: HTMLElement, signal: AbortSignal): void
   };
   // Before all others: they listen at the document, or below it.
   for (const type of heard) window.addEventListener(type, follow, { capture: true, signal });
+
+  /** The browser would make a click of it, which takes the focus from the note that the pen has opened. */
+  function liftHand(event: TouchEvent) {
+    const isOnPages = event.target instanceof Element && pages.contains(event.target);
+    if (isOnPages && hand.size > 0) event.preventDefault();
+  }
+  window.addEventListener('touchend', liftHand, { capture: true, signal });
 }

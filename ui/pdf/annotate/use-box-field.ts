@@ -111,6 +111,8 @@ export function useBoxField({ editor, page, size, box, state }: BoxFieldOptions)
     return () => {
       listening.abort();
       detach();
+      // A double click selects its word only where nothing else is selected.
+      field.setSelectionRange(field.selectionEnd, field.selectionEnd);
     };
   }, [editor, state]);
 
