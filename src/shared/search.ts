@@ -1,13 +1,14 @@
 // Finds what a student types in what they see, however a page has it set.
+import { withPlainSigns } from './plain-words.ts';
 
-/** Signs in another form than a keyboard types them: 𝑥, ℎ, x², ﬁ, Ａ, ‐, é in two parts, and Korean syllables taken apart. */
+/** Signs in another form than a keyboard types them: 𝑥, ℎ, x², ﬁ, Ａ, –, é in two parts, and Korean syllables taken apart. */
 const otherForm =
-  /[\u1100-\u1112][\u1161-\u1175][\u11a8-\u11c2]?|[A-Za-z][\u0300-\u036f]+|[\u00b2\u00b3\u00b9\u03d0-\u03f5\u2010\u2011\u2070-\u209c\u2100-\u214f\ufb00-\ufb06\uff01-\uff5e]|\ud835[\udc00-\udfff]/g;
+  /[\u1100-\u1112][\u1161-\u1175][\u11a8-\u11c2]?|[A-Za-z][\u0300-\u036f]+|[\u00b2\u00b3\u00b9\u03d0-\u03f5\u2010-\u2015\u2070-\u209c\u2100-\u214f\u2212\u223c\u301c\ufb00-\ufb06\uff01-\uff5e]|\ud835[\udc00-\udfff]/g;
 /** Tells it much sooner of a text that has none. */
 const mayHoldOtherForm =
-  /[\u0300-\u036f\u00b2\u00b3\u00b9\u03d0-\u03f5\u1100-\u11c2\u2010\u2011\u2070-\u209c\u2100-\u214f\ud835\ufb00-\ufb06\uff01-\uff5e]/;
+  /[\u0300-\u036f\u00b2\u00b3\u00b9\u03d0-\u03f5\u1100-\u11c2\u2010-\u2015\u2070-\u209c\u2100-\u214f\u2212\u223c\u301c\ud835\ufb00-\ufb06\uff01-\uff5e]/;
 
-const plainForm = (letters: string) => letters.normalize('NFKC').replace(/[−‐]/, '-');
+const plainForm = (letters: string) => withPlainSigns(letters.normalize('NFKC'));
 
 /** The text in the letters of a keyboard. */
 export const foldLetters = (text: string) =>

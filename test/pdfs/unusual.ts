@@ -203,6 +203,33 @@ export async function markedWordsPdf() {
   return savePdf(document);
 }
 
+/** As TeX draws it: the accent is a sign of its own, above the letter that follows, and a little wider. */
+export async function accentedPdf() {
+  const document = await PDFDocument.create();
+  const font = document.context.obj({
+    Type: 'Font',
+    Subtype: 'Type1',
+    BaseFont: 'Courier',
+    Encoding: 'WinAnsiEncoding',
+  });
+  const at = (x: number, text: string) => `1 0 0 1 ${x} 50 Tm (${text})Tj`;
+  const signs = [
+    at(20, 'Poincar'),
+    at(61.5, '\\264'),
+    at(62, 'e and G'),
+    at(103.5, '\\250'),
+    at(104, 'odel'),
+  ];
+  draw(
+    document.addPage([200, 100]),
+    `BT /Plain 10 Tf ${signs.join(' ')} ET`,
+    'Font',
+    'Plain',
+    document.context.register(font),
+  );
+  return savePdf(document);
+}
+
 /** Each letter has a place of its own, as in lines that are stretched to the edge. No blank is stored. */
 export async function stretchedKoreanPdf(lines: { text: string; letterGap: number }[]) {
   const document = await PDFDocument.create();

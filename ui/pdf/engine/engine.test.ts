@@ -81,6 +81,10 @@ test('words between marks that nobody sees read as they stand, in the text that 
   expect((await loadPageText(doc, 1)).text).toBe(text);
 });
 
+test('an accent that is drawn on its own belongs to its letter', async () => {
+  expect(await loadPlainText(await open(pdfs.accentedPdf()), 1)).toBe('Poincaré and Gödel');
+});
+
 test('Korean words are told from letters that a stretched line has apart', async () => {
   const lines = [
     { text: '준비 큐에 있는 프로세스', letterGap: 3.5 },

@@ -61,12 +61,13 @@ test.each([link(2), link('01'), '<slide:1>'])('%s discards the notes', (wrong) =
 
 test.each([
   ['“Heaps are low”', true],
+  ['“Heaps are low - always”', true],
   ['“Heaps are high”', false],
   ['text:1', false],
   ['“From \\"before\\"”', true],
 ])('in an update the evidence %s stays: %s', (title, stays) => {
   const notes = link(1, '“From \\"before\\"”');
-  const pageTexts = [{ page: 1, text: 'All heaps\nare low.' }];
+  const pageTexts = [{ page: 1, text: 'All heaps\nare low – always.' }];
   const evidence = keptEvidence({ notes, pageTexts, pageCount: 1, sections: [] });
   const section = `${sections(1)} ${link(1, title)}`;
   expect(withEvidence(parseNotes(section), 1, evidence)).toBe(stays ? section : `${sections(1)} ${link(1)}`);

@@ -3,7 +3,7 @@ import { Failure } from '#contracts/failures';
 import type { PageText } from '#contracts/notes';
 import type { MarkdownNode } from '#core/markdown-tree';
 import type { PageInventoryEntry } from '#core/prompts/notes-evidence';
-import { normalized, withWholeWords } from '#shared/plain-words';
+import { normalized, withPlainSigns, withWholeWords } from '#shared/plain-words';
 import { isSectionHeading, type ParsedNotes, slideLinksIn } from './tree.ts';
 
 export const STUDY_NOTES_EVIDENCE_VERSION = 'source-evidence-v5';
@@ -95,7 +95,7 @@ export interface UpdatedSections {
   notes: string;
 }
 
-const lettersOf = (text: string) => withWholeWords(normalized(text)).replace(/\s/g, '');
+const lettersOf = (text: string) => withWholeWords(withPlainSigns(normalized(text))).replace(/\s/g, '');
 
 /** For an update, which has no inventory: a quotation stays that the notes had before, or that the page holds. */
 export function keptEvidence({ notes, pageTexts }: UpdatedSections): Evidence {

@@ -17,6 +17,8 @@ const LINE_END_HYPHEN = 2;
 const SOFT_HYPHEN = '\u00ad';
 /** The least gap between two words, as a share of the line's height. */
 const WORD_GAP = 0.1;
+/** An accent that is wider than its letter also covers some of the next one. */
+const ACCENT_GAP = -0.2;
 /** Parted by more, letters are no word: a week's days in a narrow table. */
 const WIDEST_LETTER_GAP = 0.6;
 /** Fewer may each be a word. */
@@ -30,6 +32,29 @@ const eastAsian = /[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7a3]/;
  * each word, as blanks of no width, and the engine then sees no gap between the words.
  */
 const unseen = /[\u00ad\u061c\u200b\u200e\u200f\u202a-\u202e\u2060-\u2069\ufeff]/;
+
+/** Each with the sign that makes one letter of both. */
+const accents = new Map(
+  Object.entries({
+    '`': '\u0300',
+    '´': '\u0301',
+    ˆ: '\u0302',
+    '˜': '\u0303',
+    '¯': '\u0304',
+    '˘': '\u0306',
+    '˙': '\u0307',
+    '¨': '\u0308',
+    '˚': '\u030a',
+    '˝': '\u030b',
+    ˇ: '\u030c',
+    '¸': '\u0327',
+    '˛': '\u0328',
+  }),
+);
+const dotless = new Map([
+  ['ı', 'i'],
+  ['ȷ', 'j'],
+]);
 
 /** A character that the document itself placed, in user space. A negative angle is none. */
 interface Placement extends Point {
@@ -74,6 +99,17 @@ function gapBetween(pdfium: Pdfium, textPage: number, indices: [number, number])
   if (!one || !other) return 0;
   const gaps = [other[0] - one[1], one[0] - other[1], other[2] - one[3], one[2] - other[3]];
   return Math.max(...gaps) / Math.max(one[1] - one[0], one[3] - one[2]);
+}
+
+/** TeX draws "ö" as two signs in one place. */
+function accentedLetter(pdfium: Pdfium, before: VisibleCharacter, after: VisibleCharacter) {
+  const [accent, letter] = accents.has(before.text) ? [before, after] : [after, before];
+  const mark = accents.get(accent.text);
+  if (!mark) return undefined;
+  const text = ((dotless.get(letter.text) ?? letter.text) + mark).normalize('NFC');
+  if (text.length > 1) return undefined;
+  const gap = gapBetween(pdfium, letter.textPage, [letter.index, accent.index]);
+  return gap < ACCENT_GAP ? { ...letter, text } : undefined;
 }
 
 /**
@@ -134,7 +170,11 @@ function eachCharacter(document: LoadedFile, page: number, visit: (character: Vi
           const hidGap = isLetter && lastLetter >= 0 && lastUnseen > lastLetter;
           if (hidGap && gapBetween(document.pdfium, textPage, [lastLetter, index]) > WORD_GAP)
             line.push({ textPage, index: lastUnseen, text: ' ', box: null });
-          line.push({ textPage, index, text: text === SOFT_HYPHEN ? '-' : text, box });
+          const character = { textPage, index, text: text === SOFT_HYPHEN ? '-' : text, box };
+          const last = line.at(-1);
+          const accented = last && accentedLetter(document.pdfium, last, character);
+          if (accented) line.pop();
+          line.push(accented ?? character);
           lastLetter = isLetter ? index : -1;
         }
         index += halved ? 2 : 1;
