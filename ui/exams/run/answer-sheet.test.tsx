@@ -49,6 +49,18 @@ test('typing is saved once after a pause, and the saves of one question keep the
   expect(sheet.hasUnsaved()).toBe(false);
 });
 
+test('who types on without a pause is saved every few seconds', async () => {
+  const { sheet, sent, reply } = openSheet();
+  for (const saves of [1, 2, 3]) {
+    for (let key = 0; key < 14; key++) {
+      sheet.type('1', `${sheet.state.responses[1] ?? ''}a`);
+      await vi.advanceTimersByTimeAsync(250);
+    }
+    expect(sent()).toHaveLength(saves);
+    await reply({ ok: true });
+  }
+});
+
 test('a save that comes too late hands its answer to the submission, without an error', async () => {
   const { sheet, sent, reply, errors } = openSheet();
   sheet.type('1', 'last word');

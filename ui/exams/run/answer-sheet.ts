@@ -3,9 +3,8 @@ import * as m from '#messages';
 import { Queue } from '#shared/queue';
 import { Store } from '../../data/store.ts';
 import { saveMockExamAnswer, submitMockExam } from '../../data/study-services.ts';
+import { createTypingPause } from '../../data/typing-pause.ts';
 import { toast } from '../../kit/toast.tsx';
-
-const TYPING_PAUSE_MS = 800;
 
 interface SheetState {
   /** By question id, as they stand on the screen. */
@@ -26,7 +25,7 @@ const without = (ids: ReadonlySet<string>, id: string) => new Set([...ids].filte
 export class AnswerSheet extends Store<SheetState> {
   readonly #runId: string;
   readonly #onSubmitted: () => Promise<void>;
-  readonly #timers = new Map<string, ReturnType<typeof setTimeout>>();
+  readonly #pauses = new Map<string, ReturnType<typeof createTypingPause>>();
   /** The saves of one question keep their order; those of different ones don't wait for each other. */
   readonly #queues = new Map<string, Queue>();
   #submission: Promise<void> | undefined;
@@ -44,7 +43,7 @@ export class AnswerSheet extends Store<SheetState> {
     this.#onSubmitted = onSubmitted;
   }
 
-  /** Saves after a pause. */
+  /** Saves after a pause, and every few seconds without one. */
   type(questionId: string, response: string): void {
     const { responses, unsaved, isSubmitting } = this.state;
     if (isSubmitting) return;
@@ -52,11 +51,9 @@ export class AnswerSheet extends Store<SheetState> {
       responses: { ...responses, [questionId]: response },
       unsaved: new Set(unsaved).add(questionId),
     });
-    clearTimeout(this.#timers.get(questionId));
-    this.#timers.set(
-      questionId,
-      setTimeout(() => this.saveNow(questionId), TYPING_PAUSE_MS),
-    );
+    const pause = this.#pauses.get(questionId) ?? createTypingPause(() => this.saveNow(questionId));
+    this.#pauses.set(questionId, pause);
+    pause.noteTyping();
   }
 
   choose(questionId: string, letter: string): void {
@@ -93,7 +90,7 @@ export class AnswerSheet extends Store<SheetState> {
   };
 
   async #save(questionId: string): Promise<void> {
-    clearTimeout(this.#timers.get(questionId));
+    this.#pauses.get(questionId)?.end();
     const queue = this.#queues.get(questionId) ?? new Queue();
     this.#queues.set(questionId, queue);
     if (this.state.isSubmitting || !this.state.unsaved.has(questionId)) return;
