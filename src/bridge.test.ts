@@ -73,6 +73,8 @@ const cases: Record<Channel, Case[]> = {
   'app:shortcut-recording': [[true, 'true', undefined]],
   'app:set-locale': [['ko', 'fr']],
   'app:connect-draft': [[{ address: '', token: '' }, null, { token: long(4097) }], [undefined]],
+  'app:drafts': nothing,
+  'app:keep-drafts': [[{ changes: 1, texts: { a: 'b' } }, { changes: 'many' }, { texts: { a: 1 } }]],
   'app:appearance': nothing,
   'app:set-appearance': [['system', 'sepia']],
   'calendar:request': [

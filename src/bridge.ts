@@ -44,6 +44,10 @@ const shortcutBindings = z.pipe(z.unknown(), z.transform(validateShortcutBinding
 const longWorkSchema = z.enum(['import', 'writing', 'both']);
 export type LongWork = z.infer<typeof longWorkSchema>;
 
+/** What the student has typed and not sent yet, by the page's own keys, after so many changes. */
+export const draftsSchema = z.object({ changes: z.int(), texts: z.record(z.string(), z.string()) });
+type Drafts = z.infer<typeof draftsSchema>;
+
 export const requests = {
   'app:close-ready': takes(z.object({ id: z.int(), saved: z.unknown() })).answers<void>(),
   /** What the page is busy with for long, if anything. */
@@ -57,6 +61,9 @@ export const requests = {
   'app:set-locale': takes(localeSchema).answers<void>(),
   /** Holds what stands in the form that connects the LMS, and answers with what it held before. */
   'app:connect-draft': takes(z.optional(connectDraftSchema)).answers<ConnectDraft | undefined>(),
+  'app:drafts': takes(nothing).answers<Drafts | undefined>(),
+  /** In place of all that it has kept before. */
+  'app:keep-drafts': takes(draftsSchema).answers<void>(),
   'app:appearance': takes(nothing).answers<Appearance>(),
   'app:set-appearance': takes(appearanceSettingSchema).answers<void>(),
   'calendar:request': takes(appleCalendarRequest).answers<ByAction<AppleCalendarAnswers>>(),
@@ -141,6 +148,8 @@ export interface MivexBridge {
   setShortcutRecording: Call<'app:shortcut-recording'>;
   setLocale: Call<'app:set-locale'>;
   swapConnectDraft: Call<'app:connect-draft'>;
+  getDrafts: Call<'app:drafts'>;
+  keepDrafts: Call<'app:keep-drafts'>;
   getAppearance: Call<'app:appearance'>;
   setAppearance: Call<'app:set-appearance'>;
   onCommand: Listen<'app:command'>;

@@ -31,6 +31,13 @@ const calls: Record<Exclude<Channel, 'app:close-ready'>, [string, unknown][]> = 
     ['mivex.swapConnectDraft()', { address: 'a', token: 'b' }],
     ['mivex.swapConnectDraft()', undefined],
   ],
+  'app:drafts': [['mivex.getDrafts()', undefined]],
+  'app:keep-drafts': [
+    [
+      `mivex.keepDrafts({ changes: 1, texts: { a: 'b' } }).then(() => mivex.getDrafts())`,
+      { changes: 1, texts: { a: 'b' } },
+    ],
+  ],
   'app:appearance': [['mivex.getAppearance()', 'system']],
   'app:set-appearance': [[`mivex.setAppearance('dark').then(() => mivex.getAppearance())`, 'dark']],
   'calendar:request': [

@@ -1,6 +1,7 @@
 import { afterAll, expect, test } from 'vitest';
+import { inDatabase } from '../look-inside.ts';
 import { addLecture } from '../open-lecture.ts';
-import { openWindow, shareBrowser } from '../open-window.ts';
+import { type OpenWindow, openWindow, shareBrowser } from '../open-window.ts';
 import { textPdf } from '../pdfs/index.ts';
 
 afterAll(shareBrowser());
@@ -25,4 +26,47 @@ test('who writes on without a pause, or never lifts the pen, finds it after a cr
   await app.restart({ killed: true });
   await lecture.open();
   await expect.poll(() => lecture.strokes.count()).toBe(rows.length + 2);
+});
+
+/** The browser's disk has only what was in its storage before: it writes that now and then. */
+async function cutPower(app: OpenWindow, onDisk: Record<string, string>) {
+  await app.page.evaluate((items) => {
+    localStorage.clear();
+    Object.assign(localStorage, items);
+  }, onDisk);
+  await app.restart({ killed: true });
+}
+
+test('a question or form that is typed without a pause outlasts a power cut, and stays away once it was sent', async () => {
+  await using app = await openWindow();
+  const { page } = app;
+  const course = page.getByRole('textbox', { name: 'Course name' });
+  const message = page.getByRole('textbox', { name: 'Message' });
+  const readStorage = () => page.evaluate(() => ({ ...localStorage }));
+  const typeUntilKept = async (word: string) => {
+    const isKept = () => inDatabase(app, (database) => database.preference('drafts'))?.includes(word);
+    do await page.keyboard.type(word);
+    while (!isKept());
+  };
+
+  const before = await readStorage();
+  await app.goto('/timetable');
+  await course.click();
+  await typeUntilKept('Optics');
+  await app.goto('/assistant');
+  await message.click();
+  await typeUntilKept('Why?');
+  await cutPower(app, before);
+  await app.goto('/assistant');
+  await expect.poll(() => message.inputValue()).toContain('Why?');
+  await app.goto('/timetable');
+  await expect.poll(() => course.inputValue()).toContain('Optics');
+
+  const halfTyped = await readStorage();
+  await course.press('Enter');
+  await page.getByText('Added to your timetable').waitFor();
+  await cutPower(app, halfTyped);
+  await app.goto('/timetable');
+  await course.waitFor();
+  expect(await course.inputValue()).toBe('');
 });

@@ -7,9 +7,10 @@ import type {
   AssistantTurnRecord,
 } from '#contracts/assistant';
 import { onAnswerProgress } from '../data/conversations.ts';
+import { writeDraft } from '../data/drafts.ts';
 import { announce } from '../data/events.ts';
 import { trackLongWork } from '../data/pending-saves.ts';
-import { readStored, writeStored } from '../data/storage.ts';
+import { readStored } from '../data/storage.ts';
 
 export interface PendingAnswer {
   question: string;
@@ -31,9 +32,9 @@ export const pendingAttachments = new Map<string, AssistantAttachment>();
 
 const watchers = new Set<(key: string, news: AnswerNews) => void>();
 
-const draftKey = (key: string) => `mivex:assistant-draft:${key}`;
+const draftKey = (key: string) => `mivex:assistant-draft:${key}` as const;
 export const readAssistantDraft = (key: string) => readStored(draftKey(key)) ?? '';
-export const saveAssistantDraft = (key: string, draft: string) => writeStored(draftKey(key), draft);
+export const saveAssistantDraft = (key: string, draft: string) => writeDraft(draftKey(key), draft);
 
 /** Returns the function that removes the listener. */
 export function watchAnswers(key: string, listener: (news: AnswerNews) => void): () => void {

@@ -6,6 +6,7 @@ import {
   assistantScopeSchema,
 } from '#contracts/assistant';
 import type { Chat } from './conversations.ts';
+import { writeDraft } from './drafts.ts';
 import { readStored, readStoredJson, writeStored } from './storage.ts';
 
 /** The conversation that the assistant shows. */
@@ -46,7 +47,7 @@ export function saveSelectedConversation({ scope, conversationId = '' }: Chat): 
 }
 
 const unsentKey = (scope: AssistantScope) =>
-  `mivex:assistant-unsent${scope.kind === 'document' ? `:${scope.id}` : ''}`;
+  `mivex:assistant-unsent${scope.kind === 'document' ? `:${scope.id}` : ''}` as const;
 const unsentSchema = z.object({ scope: assistantScopeSchema, conversationId: textOrNone });
 
 /** The new chat that holds a question which wasn't sent yet: no list leads to it. The tutor has one for each file. */
@@ -57,8 +58,8 @@ export function saveUnsentChat({ scope, conversationId }: Chat, hasQuestion: boo
   const saved = readUnsentChat(scope);
   const isSaved =
     saved && assistantChatKey(saved.scope, saved.conversationId) === assistantChatKey(scope, conversationId);
-  if (hasQuestion) writeStored(unsentKey(scope), JSON.stringify({ scope, conversationId }));
-  else if (isSaved) writeStored(unsentKey(scope), '');
+  if (hasQuestion) writeDraft(unsentKey(scope), JSON.stringify({ scope, conversationId }));
+  else if (isSaved) writeDraft(unsentKey(scope), '');
 }
 
 /** A scope must not lead back into a deleted conversation: whatever is asked there would be hidden with it. */

@@ -1,19 +1,19 @@
 // What stands half-typed in a form. It outlasts a key or a click that closes the form, a reload and the program's end.
 import { useEffect, useState } from 'react';
 import * as z from 'zod/mini';
-import { readStoredJson, removeStored, writeStored } from './storage.ts';
+import { writeDraft } from './drafts.ts';
+import { readStoredJson } from './storage.ts';
 
-const keyOf = (form: string) => `mivex:form:${form}`;
+const keyOf = (form: string) => `mivex:form:${form}` as const;
 
 /** Unchecked: another version may have written it. */
 export const readFormDraft = (form: string): unknown => readStoredJson(keyOf(form));
 
 /** Only for what may lie on the disk as it is. */
-export const keepFormDraft = (form: string, typed: unknown) =>
-  writeStored(keyOf(form), JSON.stringify(typed));
+export const keepFormDraft = (form: string, typed: unknown) => writeDraft(keyOf(form), JSON.stringify(typed));
 
 /** The form was sent, or the student has given it up. */
-export const forgetFormDraft = (form: string) => removeStored(keyOf(form));
+export const forgetFormDraft = (form: string) => writeDraft(keyOf(form), '');
 
 export function useFormDraft<Typed>(form: string, schema: z.ZodMiniType<Typed>, initial: Typed) {
   const [typed, setTyped] = useState(() => z.safeParse(schema, readFormDraft(form)).data ?? initial);

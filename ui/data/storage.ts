@@ -20,6 +20,14 @@ export function removeStored(key: string): void {
   } catch {}
 }
 
+export function storedKeys(): string[] {
+  try {
+    return Object.keys(localStorage);
+  } catch {
+    return [];
+  }
+}
+
 /** Null when nothing readable is stored. */
 export function readStoredJson(key: string): unknown {
   try {

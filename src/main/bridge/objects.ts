@@ -40,6 +40,8 @@ export const exposeBridge: Bridge = (host) => {
     setShortcutRecording: call('app:shortcut-recording'),
     setLocale: call('app:set-locale'),
     swapConnectDraft: call('app:connect-draft'),
+    getDrafts: call('app:drafts'),
+    keepDrafts: call('app:keep-drafts'),
     getAppearance: call('app:appearance'),
     setAppearance: call('app:set-appearance'),
     onCommand: listen('app:command'),

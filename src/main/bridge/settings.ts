@@ -1,5 +1,7 @@
+import { draftsSchema } from '#contracts/bridge';
 import type { ConnectDraft } from '#contracts/drelo';
 import type { Host } from '../host.ts';
+import { storedJson } from '../local/checked.ts';
 import { refreshMenu } from '../menu.ts';
 import { readAppearance, readShortcuts } from '../preferences.ts';
 import type { Handlers } from './handlers.ts';
@@ -26,6 +28,8 @@ export function settingsHandlers(host: Host) {
       connectDraft = draft;
       return before;
     },
+    'app:drafts': () => storedJson(draftsSchema, database.preference('drafts')),
+    'app:keep-drafts': (drafts) => database.setPreference('drafts', JSON.stringify(drafts)),
     'app:appearance': () => readAppearance(database),
     'app:set-appearance'(appearance) {
       database.setPreference('appearance', appearance);
