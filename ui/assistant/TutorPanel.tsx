@@ -4,8 +4,8 @@ import type { AssistantAttachment } from '#contracts/assistant';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
 import {
+  findUnsentChat,
   readSelectedConversation,
-  readUnsentChat,
   saveSelectedConversation,
 } from '../data/active-assistant.ts';
 import { type Chat, listConversations } from '../data/conversations.ts';
@@ -55,8 +55,8 @@ export function TutorPanel(props: TutorPanelProps) {
   return <TutorChat key={conversationId} {...props} chat={chat} takesFocus={wasChosen} onChoose={choose} />;
 }
 
-function newConversation(scope: Chat['scope']): string | undefined {
-  const unsent = readUnsentChat(scope);
+function newConversation(shown: Chat): string | undefined {
+  const unsent = findUnsentChat(shown);
   return unsent ? unsent.conversationId : crypto.randomUUID();
 }
 
@@ -123,7 +123,7 @@ function TutorChat(props: TutorChatProps) {
           variant="ghost"
           size="sm"
           disabled={isBusy || !conversation.turns}
-          onClick={() => onChoose(newConversation(conversation.chat.scope))}
+          onClick={() => onChoose(newConversation(conversation.chat))}
         >
           <SquarePen />
           {common.newChat()}

@@ -48,18 +48,36 @@ export function saveSelectedConversation({ scope, conversationId = '' }: Chat): 
 
 const unsentKey = (scope: AssistantScope) =>
   `mivex:assistant-unsent${scope.kind === 'document' ? `:${scope.id}` : ''}` as const;
-const unsentSchema = z.object({ scope: assistantScopeSchema, conversationId: textOrNone });
+const chatSchema = z.object({ scope: assistantScopeSchema, conversationId: textOrNone });
+/** Earlier versions kept one. */
+const unsentSchema = z.union([
+  z.array(chatSchema),
+  z.pipe(
+    chatSchema,
+    z.transform((chat) => [chat]),
+  ),
+]);
 
-/** The new chat that holds a question which wasn't sent yet: no list leads to it. The tutor has one for each file. */
-export const readUnsentChat = (scope: AssistantScope): Chat | undefined =>
-  unsentSchema.safeParse(readStoredJson(unsentKey(scope))).data;
+const readUnsentChats = (scope: AssistantScope): Chat[] =>
+  unsentSchema.safeParse(readStoredJson(unsentKey(scope))).data ?? [];
+
+const isSameChat = (one: Chat, other: Chat) =>
+  assistantChatKey(one.scope, one.conversationId) === assistantChatKey(other.scope, other.conversationId);
+
+/**
+ * The new chat, other than the one shown, that holds a question which wasn't sent yet: no list leads to it. The tutor has
+ * its own for each file.
+ */
+export function findUnsentChat(shown: Chat): Chat | undefined {
+  const chats = readUnsentChats(shown.scope);
+  return chats.find((chat) => !isSameChat(chat, shown)) ?? chats[0];
+}
 
 export function saveUnsentChat({ scope, conversationId }: Chat, hasQuestion: boolean): void {
-  const saved = readUnsentChat(scope);
-  const isSaved =
-    saved && assistantChatKey(saved.scope, saved.conversationId) === assistantChatKey(scope, conversationId);
-  if (hasQuestion) writeDraft(unsentKey(scope), JSON.stringify({ scope, conversationId }));
-  else if (isSaved) writeDraft(unsentKey(scope), '');
+  const chat = { scope, conversationId };
+  const others = readUnsentChats(scope).filter((other) => !isSameChat(other, chat));
+  const chats = hasQuestion ? [chat, ...others] : others;
+  writeDraft(unsentKey(scope), chats.length > 0 ? JSON.stringify(chats) : '');
 }
 
 /** A scope must not lead back into a deleted conversation: whatever is asked there would be hidden with it. */
