@@ -63,6 +63,26 @@ test('what is written before, during and after a change by another program is in
   expect(inOtherReader().text).toMatch(/Kim.*Seoul/s);
 });
 
+test('what is erased just after another program’s change comes back with undo', async () => {
+  await using app = await openWindow();
+  const { draw, drag, press, inked, path, saved } = await openForm(app);
+  for (const y of ROWS) await draw(y);
+  await saved();
+  await fillIn(path, 'Kim');
+  await press('Eraser');
+  await drag([100, 210], [100, 230]);
+  await expect.poll(inked).toEqual(ROWS.slice(0, 3));
+  await saved();
+  for (const [step, left] of [
+    ['undo', ROWS],
+    ['undo', ROWS.slice(0, 3)],
+    ['redo', ROWS],
+  ] as const) {
+    await app.command(step);
+    await expect.poll(inked).toEqual(left);
+  }
+});
+
 test('while the other program’s version can’t be read, nothing is lost: not by a crash, nor when it is mended', async () => {
   await using app = await openWindow();
   const { page } = app;

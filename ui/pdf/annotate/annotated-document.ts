@@ -110,7 +110,7 @@ function startAutosave(
   const isUnloaded = (page: number) => editor.state.unloadedPages.includes(page);
   let taking: Promise<unknown> = Promise.resolve();
 
-  async function moveToOtherVersion(saved: DocumentAnnotations) {
+  async function moveToOtherVersion(saved: DocumentAnnotations, refused: DocumentAnnotations) {
     const { unloadedPages } = editor.state;
     const version = await storage.takeOtherVersion(documentId, unloadedPages);
     const { markedPages, pagesToEmbed } = version;
@@ -123,7 +123,7 @@ function startAutosave(
     // Marks that are part of the pages now would vanish until these are drawn anew.
     if (!version.places) await new Promise((resolve) => setTimeout(resolve, REDRAWN_AFTER_MS));
     editor.moveTo(
-      moverTo(version, saved, editable),
+      moverTo(version, saved, editable, refused),
       markedPages.filter((page) => !editable.has(page)),
     );
     return { stored: editable, unsaved: pagesToEmbed.filter((page) => editable.has(page)) };
@@ -148,8 +148,8 @@ function startAutosave(
         throw new Error('These marks would replace the stored ones, which could not be loaded.');
       await storage.saveAnnotations(documentId, page, marks);
     },
-    takeOtherVersion(saved) {
-      const moved = moveToOtherVersion(saved);
+    takeOtherVersion(saved, refused) {
+      const moved = moveToOtherVersion(saved, refused);
       taking = moved;
       return moved;
     },

@@ -32,9 +32,13 @@ interface AutosaveOptions {
   save(page: number, marks: PageAnnotations): Promise<void>;
   /**
    * Moves the student's marks onto another program's version of the file, which may have the saved ones as part of its
-   * pages. Returns those that can still be edited, and the pages on which they must be saved again.
+   * pages. Returns those that can still be edited, and the pages on which they must be saved again. `refused` are the
+   * pages whose latest save was refused, as it had them.
    */
-  takeOtherVersion(saved: DocumentAnnotations): Promise<{ stored: DocumentAnnotations; unsaved: number[] }>;
+  takeOtherVersion(
+    saved: DocumentAnnotations,
+    refused: DocumentAnnotations,
+  ): Promise<{ stored: DocumentAnnotations; unsaved: number[] }>;
   /** Begins the work for a save that may follow. */
   prepare(page: number, marks: PageAnnotations): void;
   /** While this is true, a pause doesn't count. */
@@ -102,7 +106,7 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
   }
 
   async function takeOtherVersion(): Promise<void> {
-    const version = await options.takeOtherVersion(saved);
+    const version = await options.takeOtherVersion(saved, refused);
     saved = new Map(version.stored);
     unsaved = new Set(version.unsaved);
     refused.clear();

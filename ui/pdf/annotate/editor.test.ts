@@ -137,6 +137,21 @@ test('marks that have become part of another program’s page come back with no 
   expect(editor.state.canUndo).toBe(false);
 });
 
+test('what was deleted before another program’s version came is no part of it: undo and redo go on as before', () => {
+  const { editor, draw, drawn } = open();
+  for (const id of ['first', 'last']) draw(stroke(id));
+  const saved = editor.content;
+  editor.beginStep();
+  editor.changePage(1, strokes.remove('last'));
+  const refused = editor.content;
+  editor.moveTo(moverTo({}, saved, refused, refused), []);
+  const steps = (['undo', 'undo', 'redo', 'redo'] as const).map((step) => {
+    editor[step]();
+    return drawn();
+  });
+  expect(steps).toEqual([['first', 'last'], ['first'], ['first', 'last'], ['first']]);
+});
+
 test.each<[string, (editor: AnnotationEditor) => void]>([
   ['a press elsewhere', (editor) => editor.finishTextEdit()],
   ['another tool', (editor) => editor.chooseTool('pen')],

@@ -31,17 +31,19 @@ export const placeIn = ({ places }: Pick<OtherVersion, 'places'>, page: number):
 
 /**
  * Moves an editor's marks onto the version. Of those that were `saved` before, it has as part of its pages what isn't
- * among the `editable` ones now.
+ * among the `editable` ones now. What the student had deleted by then is neither: the `refused` marks, by page, lack it.
  */
 export function moverTo(
   version: Pick<OtherVersion, 'places'>,
   saved: DocumentAnnotations,
   editable: DocumentAnnotations,
+  refused: DocumentAnnotations = new Map(),
 ) {
   const inPages = new Map(
     [...saved].map(([page, marks]) => {
       const left = marksById(marksOn(editable, placeIn(version, page) ?? 0));
-      return [page, new Map([...marksById(marks)].filter(([id]) => !left.has(id)))];
+      const remaining = marksById(refused.get(page) ?? marks);
+      return [page, new Map([...marksById(marks)].filter(([id]) => remaining.has(id) && !left.has(id)))];
     }),
   );
 
