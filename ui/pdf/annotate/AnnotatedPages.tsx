@@ -28,7 +28,7 @@ interface AnnotatedPagesProps {
   dockBlurred: boolean;
   findMatch: PdfFindMatch | null;
   onCapture: ((capture: ScreenshotCapture) => void) | undefined;
-  list: Omit<ComponentProps<typeof PdfPageScroller>, 'doc' | 'touchDraws' | 'renderLayers'>;
+  list: Omit<ComponentProps<typeof PdfPageScroller>, 'doc' | 'pageKeys' | 'touchDraws' | 'renderLayers'>;
 }
 
 /** The dock's button belongs to the page that reported an action last. Only that page can remove it. */
@@ -43,7 +43,7 @@ function useSelectionAction() {
 /** The pages with their marks, and the dock that floats over them. */
 export function AnnotatedPages(props: AnnotatedPagesProps) {
   const { open, root, takesKeys, dockBlurred, findMatch, onCapture, list } = props;
-  const { doc, editor } = open;
+  const { doc, pageKeys, editor } = open;
   const tool = useEditor(editor, (state) => state.tool);
   const [isScrolling, setScrolling] = useState(false);
   const [colorSlot, setColorSlot] = useState<number | null>(null);
@@ -90,6 +90,7 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
         <PdfPageScroller
           {...list}
           doc={doc}
+          pageKeys={pageKeys}
           touchDraws={tool === 'pen' || tool === 'eraser'}
           onScrollStateChange={(scrolling) => {
             setScrolling(scrolling);

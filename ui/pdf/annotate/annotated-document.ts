@@ -11,7 +11,7 @@ import type { PdfDocument } from '../engine/index.ts';
 import { isBlank, texts } from '../marks/index.ts';
 import { createAnnotationAutosaver } from './autosave.ts';
 import { AnnotationEditor } from './editor.ts';
-import { moverTo, type OtherVersion, placeIn } from './other-version.ts';
+import { moverTo, type OtherVersion, pageKeysOf, placeIn } from './other-version.ts';
 
 const unknownError = text('Unknown error', '알 수 없는 오류');
 
@@ -62,6 +62,8 @@ export interface AnnotationStorage {
 export interface AnnotatedDocument {
   title: string;
   doc: PdfDocument;
+  /** One for each page, which keeps it where another program's version gives the page another number. */
+  pageKeys: string[];
   editor: AnnotationEditor;
   /** Brings an unloaded page's marks into the editor. */
   loadPage(page: number): Promise<void>;
@@ -100,12 +102,18 @@ function editorOf(documentId: string, { annotations, unloadedPages, isAsLeft }: 
   return editor;
 }
 
+interface DocumentView {
+  onSaved(pages: number[]): void;
+  /** `moveMarks` runs before the version is seen. */
+  showVersion(version: OtherVersion, moveMarks?: () => void): void;
+}
+
 /** Saves the editor's changes until `stop` is called, and then once more. */
 function startAutosave(
   editor: AnnotationEditor,
   storage: AnnotationStorage,
   documentId: string,
-  { onSaved, showVersion }: { onSaved(pages: number[]): void; showVersion(doc: PdfDocument): void },
+  { onSaved, showVersion }: DocumentView,
 ) {
   const isUnloaded = (page: number) => editor.state.unloadedPages.includes(page);
   let taking: Promise<unknown> = Promise.resolve();
@@ -119,13 +127,20 @@ function startAutosave(
     for (const page of markedPages) {
       if (!unloaded.includes(page)) editable.set(page, await storage.loadAnnotations(documentId, page));
     }
-    showVersion(version.doc);
-    // Marks that are part of the pages now would vanish until these are drawn anew.
-    if (!version.places) await new Promise((resolve) => setTimeout(resolve, REDRAWN_AFTER_MS));
-    editor.moveTo(
-      moverTo(version, saved, editable, refused),
-      markedPages.filter((page) => !editable.has(page)),
-    );
+    const moveMarks = () =>
+      editor.moveTo(
+        moverTo(version, saved, editable, refused),
+        markedPages.filter((page) => !editable.has(page)),
+      );
+    if (version.places) {
+      await editor.penLifted(); // a stroke ends on the page where it has begun
+      showVersion(version, moveMarks);
+    } else {
+      showVersion(version);
+      // Marks that are part of the pages now would vanish until these are drawn anew.
+      await new Promise((resolve) => setTimeout(resolve, REDRAWN_AFTER_MS));
+      moveMarks();
+    }
     return { stored: editable, unsaved: pagesToEmbed.filter((page) => editable.has(page)) };
   }
 
@@ -202,17 +217,26 @@ export function useAnnotatedDocument(
       (stored) => {
         const { title } = stored;
         let { doc } = stored;
+        let pageKeys = pageKeysOf(stored);
         if (signal.aborted) return doc.destroy();
         const opened = editorOf(documentId, stored);
         const show = () =>
-          setState({ documentId, open: { title, doc, editor: opened, loadPage: saving.loadPage } });
+          setState({
+            documentId,
+            open: { title, doc, pageKeys, editor: opened, loadPage: saving.loadPage },
+          });
         const saving = startAutosave(opened, storage, documentId, {
           onSaved: (pages) => signal.aborted || reportSaved(pages),
-          showVersion(next) {
+          showVersion(version, moveMarks) {
             const earlier = doc;
-            doc = next;
+            doc = version.doc;
+            pageKeys = pageKeysOf(version, pageKeys);
+            // Whoever shows the earlier one must have let go of it.
+            flushSync(() => {
+              moveMarks?.();
+              if (!signal.aborted) show();
+            });
             if (signal.aborted) doc.destroy();
-            else flushSync(show); // whoever shows the earlier one must have let go of it
             earlier.destroy();
           },
         });

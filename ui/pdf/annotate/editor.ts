@@ -115,17 +115,16 @@ export class AnnotationEditor {
   }
 
   /** Another program's version has taken the document's place. `before` moves what can be undone there. */
-  moveTo({ now, before }: ReturnType<typeof moverTo>, unloadedPages: number[]): void {
+  moveTo({ place, now, before }: ReturnType<typeof moverTo>, unloadedPages: number[]): void {
     const annotations = now(this.#state.annotations);
     this.#history.moveTo(before, withoutBlankBoxes(annotations));
     const { selection, isEditing } = this.#state;
-    const remains =
-      selection !== null &&
-      SELECTABLE_KINDS[selection.kind].style(marksOn(annotations, selection.page), selection.id);
+    const page = selection && place(selection.page);
+    const remains = page && SELECTABLE_KINDS[selection.kind].style(marksOn(annotations, page), selection.id);
     this.#set({
       annotations,
       unloadedPages,
-      selection: remains ? selection : null,
+      selection: remains ? { ...selection, page } : null,
       isEditing: isEditing && !!remains,
     });
   }

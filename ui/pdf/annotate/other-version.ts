@@ -29,6 +29,16 @@ const marksById = ({ strokes, texts, highlights }: PageAnnotations) =>
 export const placeIn = ({ places }: Pick<OtherVersion, 'places'>, page: number): number | null =>
   places ? (places[page - 1] ?? null) : page;
 
+/** One for each page of the version. A page that was there before keeps its own, wherever it is now. */
+export const pageKeysOf = (
+  { doc, places }: Pick<OtherVersion, 'doc' | 'places'>,
+  before: string[] = [],
+): string[] =>
+  Array.from({ length: doc.pageCount }, (_, index) => {
+    const earlier = places ? places.indexOf(index + 1) : index;
+    return before[earlier] ?? crypto.randomUUID();
+  });
+
 /**
  * Moves an editor's marks onto the version. Of those that were `saved` before, it has as part of its pages what isn't
  * among the `editable` ones now. What the student had deleted by then is neither: the `refused` marks, by page, lack it.
@@ -65,6 +75,7 @@ export function moverTo(
   };
 
   return {
+    place: (page: number) => placeIn(version, page),
     /** What the student has changed meanwhile stays, in its new form. */
     now: (annotations: DocumentAnnotations) =>
       move(

@@ -20,6 +20,7 @@ const frame = () => new Promise(requestAnimationFrame);
 
 interface ReaderProps {
   doc: PdfDocument;
+  pageKeys: string[];
   resumePage: number;
   jumpRef: RefObject<PdfJump | null>;
   seen: { current: number; followed: number[]; scrolling: boolean[] };
@@ -27,12 +28,13 @@ interface ReaderProps {
   hidden: boolean;
 }
 
-function Reader({ doc, resumePage, jumpRef, seen, ...view }: ReaderProps) {
+function Reader({ doc, pageKeys, resumePage, jumpRef, seen, ...view }: ReaderProps) {
   const { zoom, zoomIn, onWheelZoom } = usePdfZoom('lecture');
   return (
     <div data-testid="view" hidden={view.hidden} style={{ width: view.width, height: 400 }}>
       <PdfPageScroller
         {...{ doc, zoom, resumePage, jumpRef, onWheelZoom }}
+        pageKeys={pageKeys}
         documentId="lecture"
         touchDraws={false}
         renderLayers={() => <i />}
@@ -53,11 +55,17 @@ async function read({ bytes = lecturePdf({ pages: 40 }), resumePage = 1, width =
   onTestFinished(() => doc.destroy());
   const jumpRef = createRef<PdfJump>();
   const seen: ReaderProps['seen'] = { current: 0, followed: [], scrolling: [] };
-  const reader = { doc, resumePage, jumpRef, seen };
+  const pageKeys = Array.from({ length: doc.pageCount }, (_, index) => `${index + 1}`);
+  const reader = { doc, pageKeys, resumePage, jumpRef, seen };
   const { rerender, unmount } = await render(<Reader {...reader} width={width} hidden={hidden} />);
   const show = (newWidth = width) => rerender(<Reader {...reader} width={newWidth} hidden={false} />);
+  async function showVersion(keys: string[]) {
+    const version = await openPdfDocument(await lecturePdf({ pages: keys.length }));
+    onTestFinished(() => version.destroy());
+    await rerender(<Reader {...reader} doc={version} pageKeys={keys} width={width} hidden={false} />);
+  }
   const jump: PdfJump = (page, options) => jumpRef.current?.(page, options) ?? false;
-  return { seen, jump, show, unmount };
+  return { seen, jump, show, showVersion, pageKeys, unmount };
 }
 
 test('only the pages near the view are drawn, pixel for pixel', async () => {
@@ -130,6 +138,31 @@ test('the student stays on their page through the zoom buttons, a wider window a
   await same.unmount();
   const narrower = await read({ resumePage: 30, width: 250 });
   expect(narrower.seen.current).toBe(30);
+});
+
+test('where a new version has more or fewer pages before the one that is written on, that stays in its place', async () => {
+  const { jump, seen, showVersion, pageKeys } = await read();
+  jump(20, { behavior: 'auto' });
+  area().scrollBy(0, -150); // page 19 is in view too, and the first that is seen whole is page 20
+  const written = box(20);
+  written.dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  const { top } = written.getBoundingClientRect();
+  const [before, after] = [pageKeys.slice(0, 19), pageKeys.slice(19)];
+  for (const [keys, page] of [
+    [[...before, 'a', 'b', 'c', ...after], 23],
+    [['d', ...after], 2],
+    [after, 1],
+  ] as const) {
+    await showVersion([...keys]);
+    expect([written, written.getBoundingClientRect().top]).toEqual([box(page), top]);
+    await expect.poll(() => [seen.current, pagesWith('canvas').includes(page)]).toEqual([page, true]);
+  }
+
+  area().scrollBy(0, 500);
+  await frame();
+  area().scrollTo(0, 0);
+  const room = written.getBoundingClientRect().top - area().getBoundingClientRect().top;
+  expect(room).toBeLessThan(10); // nothing is left of what took the place of the pages above
 });
 
 test('a hidden view refuses jumps, and resumes when it is shown', async () => {

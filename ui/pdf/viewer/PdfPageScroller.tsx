@@ -21,6 +21,8 @@ interface PdfPageScrollerProps {
   /** Under which the scroll position is remembered. */
   documentId: string | undefined;
   doc: PdfDocument;
+  /** One for each page, the same in every version: so a page that has moved stays in front of the student. */
+  pageKeys: string[];
   zoom: number;
   /** Read once, when the list is made. */
   resumePage: number;
@@ -41,15 +43,19 @@ interface PdfPageScrollerProps {
 
 /** The scrolling column of a document's pages. Another document needs another one (`key`), a new version doesn't. */
 export function PdfPageScroller(props: PdfPageScrollerProps) {
-  const { doc, zoom, touchDraws, jumpRef, renderLayers } = props;
+  const { doc, pageKeys, zoom, touchDraws, jumpRef, renderLayers } = props;
   const ownArea = useRef<HTMLDivElement>(null);
   const area = props.areaRef ?? ownArea;
   const pages = useRef<HTMLDivElement>(null);
   const list = useRef<PageList>(undefined);
   const pictures = useRef<PagePictures>(undefined);
   const [column, setColumn] = useState<PageColumn>();
-  const [{ first, last, pageWidth }, setView] = useState<PageListView>({ first: 0, last: 0, pageWidth: 0 });
+  const [{ near, pageWidth }, setView] = useState<LayersView>({ near: [], pageWidth: 0 });
   const latest = useEffectEvent(() => props);
+  const showLayers = useEffectEvent(({ first, last, pageWidth }: PageListView) => {
+    const view = { near: pageKeys.slice(first - 1, last), pageWidth };
+    setView((old) => (isSameView(old, view) ? old : view));
+  });
 
   useLayoutEffect(() => {
     if (!area.current || !pages.current) return;
@@ -59,11 +65,11 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
       documentId: latest().documentId,
       resumePage: latest().resumePage,
       draw: (view) => drawn.show(view),
-      onView: (view) => setView((old) => (isSameView(old, view) ? old : view)),
+      onView: (view) => showLayers(view),
       onPress: (view) =>
         flushSync(() => {
           setColumn(newColumn);
-          setView(view);
+          showLayers(view);
         }),
       onWheelZoom: (pixels) => flushSync(() => latest().onWheelZoom(pixels)),
       onCurrentPage: (page) => latest().onCurrentPageChange(page),
@@ -107,12 +113,12 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
         data-touch-draws={touchDraws}
         style={{ width: columnWidth(zoom) }}
       >
-        {Array.from({ length: doc.pageCount }, (_, index) => index + 1).map((page) => (
+        {pageKeys.map((key, index) => (
           <PdfPageView
-            key={page}
+            key={key}
             doc={doc}
-            page={page}
-            drawing={page >= first && page <= last ? drawing : undefined}
+            page={index + 1}
+            drawing={near.includes(key) ? drawing : undefined}
           />
         ))}
       </div>
@@ -123,5 +129,13 @@ export function PdfPageScroller(props: PdfPageScrollerProps) {
 /** In whole pixels, so that the pictures fit their boxes exactly. */
 const columnWidth = (zoom: number) => `round(down, ${zoom * 100}%, 1px)`;
 
-const isSameView = (one: PageListView, other: PageListView) =>
-  one.first === other.first && one.last === other.last && one.pageWidth === other.pageWidth;
+/** By their keys, the pages that have layers. */
+interface LayersView {
+  near: string[];
+  pageWidth: number;
+}
+
+const isSameView = (one: LayersView, other: LayersView) =>
+  one.pageWidth === other.pageWidth &&
+  one.near.length === other.near.length &&
+  one.near.every((key, index) => key === other.near[index]);

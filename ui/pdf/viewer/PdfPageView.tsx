@@ -1,4 +1,4 @@
-import { memo, type ReactNode, useCallback, useLayoutEffect } from 'react';
+import { memo, type ReactNode, useCallback, useEffectEvent, useLayoutEffect } from 'react';
 import type { PageSize, PdfDocument } from '../engine/index.ts';
 import type { PageColumn } from './page-column.ts';
 import styles from './viewer.module.css';
@@ -45,13 +45,14 @@ function PageLayers({ doc, page, drawing }: PageProps & { drawing: LayerDrawing 
     [column, page],
   );
 
-  useLayoutEffect(
-    () => () => {
+  const ownBox = useEffectEvent(() => column.box(page));
+  useLayoutEffect(() => {
+    const box = ownBox();
+    return () => {
       // Keeps the focus in the list when a page with the focus is removed, so that the scroll keys still work.
-      if (column.box(page).contains(document.activeElement)) column.area.focus({ preventScroll: true });
-    },
-    [column, page],
-  );
+      if (box.contains(document.activeElement)) column.area.focus({ preventScroll: true });
+    };
+  }, [column]);
 
   return renderLayers({ page, size, scale: pageWidth / size.width, nextTurn });
 }

@@ -12,7 +12,7 @@ export interface PageSpan {
 
 /** A point of a page, in shares of its box, and where in the view that point is. */
 export interface Anchor {
-  page: number;
+  box: HTMLElement;
   xShare: number;
   yShare: number;
   viewX: number;
@@ -47,8 +47,15 @@ export class PageColumn {
     return box;
   }
 
+  /** The number of the page that the element is on. Nothing if a new version lacks that page. */
+  pageWith(element: HTMLElement): number | undefined {
+    const box = element.closest<HTMLElement>('[data-page]');
+    return box?.isConnected ? Number(box.dataset.page) : undefined;
+  }
+
   /** How much of the page is in view, from 0 to 1. */
   visibleRatio(page: number): number {
+    if (page > this.pageCount) return 0; // a new version lacks it
     const { scrollTop, scrollLeft, clientWidth, clientHeight } = this.area;
     const { offsetTop, offsetLeft, offsetWidth, offsetHeight } = this.box(page);
     const width = overlap(this.element.offsetLeft + offsetLeft, offsetWidth, scrollLeft, clientWidth);
@@ -83,14 +90,13 @@ export class PageColumn {
     return distance < 0 ? -this.visibleRatio(page) : distance;
   }
 
-  /** For a point between two pages, the shares lie outside 0 to 1. */
-  anchorAt(viewX: number, viewY: number): Anchor {
+  /** Of the page at that point, or of another one. For a point that isn't on it, the shares lie outside 0 to 1. */
+  anchorAt(viewX: number, viewY: number, box = this.box(this.#pageAt(this.area.scrollTop + viewY))): Anchor {
     const x = this.area.scrollLeft + viewX - this.element.offsetLeft;
     const y = this.area.scrollTop + viewY;
-    const page = this.#pageAt(y);
-    const { offsetTop, offsetLeft, offsetWidth, offsetHeight } = this.box(page);
+    const { offsetTop, offsetLeft, offsetWidth, offsetHeight } = box;
     return {
-      page,
+      box,
       xShare: (x - offsetLeft) / offsetWidth,
       yShare: (y - offsetTop) / offsetHeight,
       viewX,
@@ -98,11 +104,29 @@ export class PageColumn {
     };
   }
 
-  /** Scrolls the anchor's point back to its place in the view. */
-  hold({ page, xShare, yShare, viewX, viewY }: Anchor): void {
-    const { offsetTop, offsetLeft, offsetWidth, offsetHeight } = this.box(page);
+  /** Whether the room that `hold` has made above the first page is out of view by now. */
+  get hasSpareRoom(): boolean {
+    const room = this.box(1).offsetTop - COLUMN_PADDING;
+    return room > 0 && this.area.scrollTop >= room;
+  }
+
+  /**
+   * Scrolls the anchor's point back to its place in the view. With `makesRoom` also where the column begins or ends too
+   * near to it, since pages were removed there.
+   */
+  hold({ box, xShare, yShare, viewX, viewY }: Anchor, makesRoom = false): void {
+    if (!box.isConnected) return; // the page is gone, and the next one takes its place
+    const { style } = this.element;
+    style.removeProperty('--room-above');
+    style.removeProperty('min-height');
+    const { offsetTop, offsetLeft, offsetWidth, offsetHeight } = box;
     const x = this.element.offsetLeft + offsetLeft + offsetWidth * xShare;
-    this.area.scrollTo(Math.round(x - viewX), Math.round(offsetTop + offsetHeight * yShare - viewY));
+    const top = Math.round(offsetTop + offsetHeight * yShare - viewY);
+    if (makesRoom) {
+      style.setProperty('--room-above', `${Math.max(0, -top)}px`);
+      style.minHeight = `${Math.max(0, top) + this.area.clientHeight}px`;
+    }
+    this.area.scrollTo(Math.round(x - viewX), top);
   }
 
   #span(margin: number): PageSpan {

@@ -65,8 +65,10 @@ export class PageList {
   #arrival?: Promise<void>;
   /** Where the list has scrolled by itself, to keep the student's place. */
   #keptTop?: number;
-  /** The place being read, and the page width at which it was taken. */
-  #place?: { anchor: Anchor; pageWidth: number };
+  /** The place being read, and where its page was. */
+  #place?: { anchor: Anchor; pageWidth: number; pageTop: number };
+  /** The page that was pressed last: if it is in view, the student writes there. */
+  #pressedPage?: HTMLElement;
   #pinch?: { pixels: number; frame: number };
   /** The point under a pinch. While it zooms, this is kept in place instead of `#place`. */
   #pinchAnchor?: Anchor;
@@ -102,23 +104,35 @@ export class PageList {
     clearTimeout(this.#neighboursTimer);
   }
 
-  /** Keeps the student's place through a change of size, then reports what is in view. */
+  /** Keeps the student's place when its page has another size or is elsewhere, then reports what is in view. */
   measure(): void {
     const { column } = this;
     const { pageWidth } = column;
     if (pageWidth <= 0) return;
-    if (this.#place?.pageWidth !== pageWidth) {
-      if (this.#place) column.hold(this.#pinchAnchor ?? this.#place.anchor);
+    const place = this.#place;
+    const isSameWidth = place?.pageWidth === pageWidth;
+    if (!isSameWidth || place.anchor.box.offsetTop !== place.pageTop) {
+      if (place) column.hold(this.#pinchAnchor ?? place.anchor, isSameWidth);
       else this.#resume();
       this.#keptTop = column.area.scrollTop;
     }
-    this.#place = { anchor: column.anchorAt(column.area.clientWidth / 2, COLUMN_PADDING), pageWidth };
+    if (column.hasSpareRoom) column.hold(column.anchorAt(0, 0), true);
+    this.#notePlace();
     const isOpening = this.#drawn.last === 0;
     const isElsewhere = this.#choosePages();
     const view = { ...this.#drawn, pageWidth };
     const pictures = this.#options.draw(view);
     if (isElsewhere && !isOpening) this.#arrival ??= this.#arrive(pictures);
     this.#tell(() => this.#report(view));
+  }
+
+  #notePlace(): void {
+    const { column } = this;
+    const pressed = this.#pressedPage && column.pageWith(this.#pressedPage);
+    const isInView = pressed !== undefined && column.visibleRatio(pressed) > 0;
+    const box = column.box(isInView ? pressed : column.leadingPages().current);
+    const anchor = column.anchorAt(column.area.clientWidth / 2, COLUMN_PADDING, box);
+    this.#place = { anchor, pageWidth: column.pageWidth, pageTop: box.offsetTop };
   }
 
   async #arrive(pictures: Promise<unknown>): Promise<void> {
@@ -200,8 +214,10 @@ export class PageList {
   #pressed(event: PointerEvent): void {
     this.#endFollow();
     const { target, clientX, clientY } = event;
-    const isBare = target instanceof Element && target.matches('[data-page], [data-page] > canvas');
-    if (!isBare) return;
+    if (!(target instanceof Element)) return;
+    this.#pressedPage = target.closest<HTMLElement>('[data-page]') ?? undefined;
+    this.#notePlace();
+    if (!target.matches('[data-page], [data-page] > canvas')) return;
     this.measure();
     this.#options.onPress({ ...this.#drawn, pageWidth: this.column.pageWidth });
     const layer = document.elementFromPoint(clientX, clientY);

@@ -40,9 +40,13 @@ export class PagePictures {
   replaceDocument(doc: PdfDocument): void {
     if (doc === this.#doc) return;
     this.#doc = doc;
-    for (const [page, picture] of this.#pictures) {
-      if (page > doc.pageCount) this.#drop(page);
-      else picture.deviceWidth = 0;
+    const earlier = [...this.#pictures.values()];
+    this.#pictures.clear();
+    for (const { drawing, shown } of earlier) {
+      drawing.abort();
+      const page = shown && this.#column.pageWith(shown.element);
+      if (page) this.#pictures.set(page, { deviceWidth: 0, drawing, shown });
+      else shown?.release();
     }
   }
 
