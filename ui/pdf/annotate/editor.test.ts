@@ -152,6 +152,21 @@ test('what was deleted before another program’s version came is no part of it:
   expect(steps).toEqual([['first', 'last'], ['first'], ['first', 'last'], ['first']]);
 });
 
+test('what can be redone again, once a new box is emptied, has moved along with its page', () => {
+  const { editor, draw, placeBox } = open();
+  draw(stroke('undone'));
+  editor.undo();
+  const field = placeBox();
+  field.value = 'a';
+  editor.storeText();
+  editor.moveTo(moverTo({ places: [2] }, new Map(), new Map()), []);
+  field.value = '';
+  editor.storeText();
+  editor.finishTextEdit();
+  editor.redo();
+  expect([1, 2].map((page) => marksOn(editor.state.annotations, page).strokes.length)).toEqual([0, 1]);
+});
+
 test.each<[string, (editor: AnnotationEditor) => void]>([
   ['a press elsewhere', (editor) => editor.finishTextEdit()],
   ['another tool', (editor) => editor.chooseTool('pen')],

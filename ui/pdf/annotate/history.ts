@@ -45,6 +45,7 @@ export class AnnotationHistory {
       changedPages(state, all[index + 1] ?? current).length > 0;
     this.#undo = this.#undo.map(move).filter(isStep);
     this.#redo = this.#redo.map(move).filter(isStep);
+    this.#redoBefore = this.#redoBefore.map(move);
     this.#pending &&= move(this.#pending);
   }
 
