@@ -1,5 +1,6 @@
 import * as z from 'zod/mini';
 import { PdfHighlightSchema, StrokeSchema, TextBoxSchema } from '#core/schemas/annotations';
+import type { PageMove } from '#shared/moved-marks';
 import { codeOf } from './failures.ts';
 import { bytesSchema, integerOf, listOf, textOf } from './fields.ts';
 
@@ -91,6 +92,8 @@ export interface PdfReadResult extends PdfState {
   keepsMarks?: true;
   /** Where each page now is, or null if it is gone. Missing while they are all in their places. */
   places?: (number | null)[];
+  /** By their numbers before, the pages that are turned or cropped now: marks on them must be measured anew. */
+  moves?: [number, PageMove][];
   /** Of the pages that are gone, those whose marks are now only in a recovery file. */
   lostPages?: number[];
 }

@@ -1,13 +1,13 @@
 // Another program has changed the file while the student writes on it. In its version, the marks that it had seen are
 // part of the pages: seen, but no longer edited here.
+import type { PdfReadResult } from '#contracts/pdf';
 import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
+import { movedMarks } from '#shared/moved-marks';
 import type { PdfDocument } from '../engine/index.ts';
 import { highlights, joinMarks, marksOn, type PageChange, strokes, texts } from '../marks/index.ts';
 
-export interface OtherVersion {
+export interface OtherVersion extends Pick<PdfReadResult, 'places' | 'moves'> {
   doc: PdfDocument;
-  /** Where each page now is, or null if it is gone. Missing while they are all in their places. */
-  places?: (number | null)[];
   /** The pages with marks that can still be edited. */
   markedPages: number[];
   /** Those of them whose marks are yet to be stamped into it. */
@@ -44,7 +44,7 @@ export const pageKeysOf = (
  * among the `editable` ones now. What the student had deleted by then is neither: the `refused` marks, by page, lack it.
  */
 export function moverTo(
-  version: Pick<OtherVersion, 'places'>,
+  version: Pick<OtherVersion, 'places' | 'moves'>,
   saved: DocumentAnnotations,
   editable: DocumentAnnotations,
   refused: DocumentAnnotations = new Map(),
@@ -56,6 +56,8 @@ export function moverTo(
       return [page, new Map([...marksById(marks)].filter(([id]) => remaining.has(id) && !left.has(id)))];
     }),
   );
+
+  const moves = new Map(version.moves);
 
   const move = (annotations: DocumentAnnotations, goes: (mark: Mark, asSaved: Mark) => boolean) => {
     const moved = new Map<number, PageAnnotations>();
@@ -69,7 +71,8 @@ export function moverTo(
             return asSaved !== undefined && goes(mark, asSaved);
           })(marks)
         : marks;
-      moved.set(place, joinMarks(left, marksOn(moved, place)));
+      const shift = moves.get(page);
+      moved.set(place, joinMarks(shift ? movedMarks(left, shift) : left, marksOn(moved, place)));
     }
     return moved;
   };

@@ -207,7 +207,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
       const file = this.#file;
       if (!file) throw new Error(notReady());
       const answer = await workingPdf.read(id);
-      const { revision, bytes, places, markedPages, pagesToEmbed } = answer;
+      const { revision, bytes, places, moves, markedPages, pagesToEmbed } = answer;
       // What the host can read but the engine can't is seen at the next opening. Until then, nothing changes here.
       const doc = await openPdfDocument(bytes).catch(() => file.doc.copy());
       await countPages(id, doc);
@@ -219,7 +219,7 @@ export class WorkingPdfStorage implements AnnotationStorage {
       this.stampStoredMarks().catch(() => {}); // the status tells of it
       this.#conflict = undefined;
       tellOfChanges(answer);
-      return { doc, places, markedPages, pagesToEmbed };
+      return { doc, places, moves, markedPages, pagesToEmbed };
     });
   }
 

@@ -14,6 +14,7 @@ import {
 import type { Row } from '#contracts/tables';
 import { EMPTY_PAGE_ANNOTATIONS, type PageAnnotations } from '#core/schemas/annotations';
 import { hasMarks, joinMarks, newMarks } from '#shared/marks';
+import { movedMarks } from '#shared/moved-marks';
 import { flushDirectory, writeAtomically } from '../atomic.ts';
 import type { LocalDatabase } from '../database/index.ts';
 import type { LocalFiles } from '../files.ts';
@@ -21,7 +22,7 @@ import { type MarksRequest, PdfRecords } from './records.ts';
 import { forgetRefused, hasRefused, keepRefused, noteRecovery, readRefused } from './refused-marks.ts';
 import { shownBytes } from './shown-bytes.ts';
 import { ownSaveRecord } from './source-stamp.ts';
-import { identityOf, temporaryCopyOf } from './stored-file.ts';
+import { identityOf, temporaryCopyOf, temporaryLinkTo } from './stored-file.ts';
 import { recordEarlierRefusals } from './unrecorded-refusals.ts';
 import { type AdoptedVersion, type NextVersion, PdfWorker, type SavedVersion } from './worker/index.ts';
 
@@ -192,7 +193,7 @@ export class WorkingPdf {
   /** The rows go last: if the host is killed before that, the next read adopts the file once more. */
   async #adopt(id: string, path: string, adopted: AdoptedVersion, refused: Refused | undefined) {
     const kept = this.#records.marksToKeep(id, refused, adopted.editable);
-    const { places, onPages, lostPages } = await this.#placed(path, adopted, kept);
+    const { onPages, lostPages, ...moved } = await this.#placed(path, adopted, kept);
     const recovery = `${path}.recovery-${randomUUID()}.json`;
     const before = this.#records.annotations(id);
     writeAtomically(recovery, JSON.stringify(before));
@@ -211,28 +212,37 @@ export class WorkingPdf {
       renameSync(temporaryCopyOf(asFound), path);
       throw error;
     }
+    try {
+      // Only now: until the rows were written, the marks belonged to the pages of the version before.
+      renameSync(temporaryLinkTo(asFound), previousOf(path));
+    } catch (error) {
+      console.error('Could not keep the adopted version:', error);
+    }
     const isEditable = (row: Row<'annotations'>) =>
       !hasMarks(newMarks(row as PageAnnotations, kept.get(row.page_no) ?? EMPTY_PAGE_ANNOTATIONS));
-    return { places, ...listed(lostPages), ...(before.every(isEditable) && { keepsMarks: true as const }) };
+    return { ...moved, ...listed(lostPages), ...(before.every(isEditable) && { keepsMarks: true as const }) };
   }
 
-  /** The same marks by the pages' new numbers. */
+  /** The same marks on the pages as they are numbered and shown now. */
   async #placed(path: string, adopted: AdoptedVersion, kept: Map<number, PageAnnotations>) {
     const onPages = new Map<number, PageAnnotations>();
     if (!kept.size) return { onPages, lostPages: [] };
-    const places = await this.#worker.run('placesOf', {
-      before: `${path}.previous.pdf`,
+    const { places, moves } = await this.#worker.run('placesOf', {
+      before: previousOf(path),
       now: adopted.temporary,
       count: Math.max(...kept.keys()),
       known: adopted.knownPages,
     });
+    const moveOf = new Map(moves);
     for (const [page, marks] of kept) {
       const place = places[page - 1];
-      if (place) onPages.set(place, joinMarks(onPages.get(place) ?? EMPTY_PAGE_ANNOTATIONS, marks));
+      const move = moveOf.get(page);
+      const moved = move ? movedMarks(marks, move) : marks;
+      if (place) onPages.set(place, joinMarks(onPages.get(place) ?? EMPTY_PAGE_ANNOTATIONS, moved));
     }
     const lostPages = [...kept.keys()].filter((page) => !places[page - 1]);
     const haveMoved = places.some((place, index) => place !== index + 1);
-    return { places: haveMoved ? places : undefined, onPages, lostPages };
+    return { places: haveMoved ? places : undefined, ...(moves.length > 0 && { moves }), onPages, lostPages };
   }
 
   /**
@@ -251,7 +261,7 @@ export class WorkingPdf {
       throw error;
     }
     try {
-      await this.#worker.run('keepReplaced', { replaced: next.replaced, as: `${path}.previous.pdf` });
+      await this.#worker.run('keepReplaced', { replaced: next.replaced, as: previousOf(path) });
       this.#records.endSave(id);
       if (this.#records.wasMissing(id)) this.#records.noteFound(id);
     } catch (error) {
@@ -282,6 +292,9 @@ export class WorkingPdf {
     }
   }
 }
+
+/** An earlier version with the same pages. */
+const previousOf = (path: string) => `${path}.previous.pdf`;
 
 const listed = (lostPages: number[]) => (lostPages.length ? { lostPages } : {});
 

@@ -1,0 +1,102 @@
+// Another program turns or crops a page on which the student is writing.
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { degrees, PDFDocument, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import { expect, onTestFinished, test } from 'vitest';
+import { isConflict } from '#contracts/pdf';
+import type { PageAnnotations } from '#core/schemas/annotations';
+import { lookAt } from '../../../../test/pdfs/other-reader.ts';
+import { openStore } from '../../../../test/pdfs/store.ts';
+
+const RED = '#ff0000';
+
+/** A red word of 40 by 20 points, a third from the left and top of the second page. */
+async function lectureWithRedWord() {
+  const document = await PDFDocument.create();
+  document.addPage([400, 300]).drawText('First');
+  document.addPage([400, 300]).drawRectangle({ x: 100, y: 180, width: 40, height: 20, color: rgb(1, 0, 0) });
+  return document.save();
+}
+
+/** A line through the word, a highlight over it, and a note on it. The word begins so far from the left and the top. */
+const marks = (left: number, top: number): PageAnnotations => ({
+  strokes: [
+    {
+      id: 'line',
+      color: '#121722',
+      size: 2,
+      kind: 'ink',
+      createdAt: 0,
+      points: [2, 38].map((x) => ({ x: left + x, y: top + 10, pressure: 0.5 })),
+    },
+  ],
+  texts: [{ id: 'note', x: left + 10, y: top + 10, color: 'red', fontSize: 16, text: 'hi' }],
+  highlights: [
+    {
+      id: 'highlight',
+      text: 'red',
+      color: 'yellow',
+      createdAt: 0,
+      rects: [{ x: left + 2, y: top + 2, width: 36, height: 16 }],
+    },
+  ],
+});
+
+const turn = (angle: number) => (page: PDFPage) => page.setRotation(degrees(angle));
+const crop = (page: PDFPage) => page.setCropBox(60, 90, 200, 150);
+
+function turnAndInsert(page: PDFPage) {
+  turn(90)(page);
+  page.doc.insertPage(0);
+}
+
+test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
+  ['turned to the right', turn(90)],
+  ['turned upside down', turn(180)],
+  ['turned to the left', turn(-90)],
+  ['cropped', crop],
+  ['turned, and now the third', turnAndInsert],
+  ['turned after the student has seen it cropped', turn(90), crop],
+])('marks stay at their words on a page that is %s', async (_, change, earlier) => {
+  const userData = mkdtempSync(join(tmpdir(), 'turned-pages-'));
+  const { pdfs, database, addDocument, close } = openStore(userData);
+  onTestFinished(async () => {
+    await close();
+    rmSync(userData, { recursive: true });
+  });
+  const id = addDocument(await lectureWithRedWord(), 2);
+  const path = pdfs.path(id);
+  let { revision } = await pdfs.execute({ action: 'read', id });
+  const save = (page: number, annotations: PageAnnotations) =>
+    pdfs.execute({ action: 'save', id, revision, page, annotations, appearances: [] });
+  ({ revision } = await save(2, { strokes: [], texts: [], highlights: [] }));
+
+  const changeElsewhere = async (edit: (page: PDFPage) => void) => {
+    const document = await PDFDocument.load(readFileSync(path));
+    edit(document.getPage(1));
+    writeFileSync(path, await document.save());
+  };
+  if (earlier) {
+    await changeElsewhere(earlier);
+    ({ revision } = await pdfs.execute({ action: 'read', id }));
+  }
+  await changeElsewhere(change);
+  await expect(save(2, earlier ? marks(40, 40) : marks(100, 100))).rejects.toSatisfy(isConflict);
+  await pdfs.execute({ action: 'read', id, putsBack: true });
+
+  const [row] = database.rows('annotations', "WHERE strokes <> '[]'");
+  const { strokes, texts, highlights, page_no } = row as unknown as PageAnnotations & { page_no: number };
+  const { colourAt, picture } = lookAt(readFileSync(path), page_no);
+  const colourUnder = ({ x, y }: { x: number; y: number }) =>
+    colourAt(Math.floor(x), picture.height - 1 - Math.floor(y));
+  const corners = highlights.flatMap(({ rects }) =>
+    rects.flatMap(({ x, y, width, height }) => [
+      { x, y },
+      { x: x + width, y: y + height },
+    ]),
+  );
+  const middles = texts.map(({ x, y }) => ({ x: x + 10, y }));
+  const points = [...strokes.flatMap((stroke) => stroke.points), ...corners, ...middles];
+  expect(points.map(colourUnder)).toEqual(points.map(() => RED));
+});

@@ -1,0 +1,89 @@
+// Marks are measured from the top left of the page as it is shown. When another program turns or crops the page, they
+// must be measured anew to stay at their words.
+import type { PageAnnotations, TextBox } from '#core/schemas/annotations';
+
+export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
+
+/** What another program has done to a page, in page units. */
+export interface PageMove {
+  /** From each point's old place to its new one. */
+  matrix: Matrix;
+  /** Of the page as it is shown now. */
+  width: number;
+  height: number;
+}
+
+interface Point {
+  x: number;
+  y: number;
+}
+
+const LINE_HEIGHT = 1.45;
+const DEFAULT_TEXT_WIDTH = 240;
+/** Of a letter, in its font's size. Those from Hangul's first on are about square. */
+const widthOf = (letter: string) => (letter < '\u1100' ? 0.6 : 1);
+/** A highlight beyond the edge of a cropped page can't be seen, but keeps its words. */
+const THINNEST = 0.01;
+
+/** As the pen records them. */
+const hundredths = (value: number) => Math.round(value * 100) / 100;
+
+export const movedPoint = ([a, b, c, d, e, f]: Matrix, { x, y }: Point): Point => ({
+  x: a * x + c * y + e,
+  y: b * x + d * y + f,
+});
+
+const within = (value: number, from: number, to: number) => Math.max(from, Math.min(value, to));
+
+/** About the size of what is written in a box, which can be far narrower than the box. */
+function writtenSize({ text, fontSize, width = DEFAULT_TEXT_WIDTH }: TextBox) {
+  const lines = text
+    .split('\n')
+    .map((line) => [...line].reduce((sum, letter) => sum + widthOf(letter) * fontSize, 0));
+  const rows = lines.reduce((sum, line) => sum + Math.max(1, Math.ceil(line / width)), 0);
+  return { width: Math.min(width, Math.max(...lines)), height: rows * fontSize * LINE_HEIGHT };
+}
+
+/** Its words stay upright. On a page that was turned, their middle stays where it was, unless they would be cut off. */
+function movedText(box: TextBox, { matrix, ...page }: PageMove): TextBox {
+  const isUpright = matrix[0] > 0 && matrix[3] > 0;
+  if (isUpright) {
+    const { x, y } = movedPoint(matrix, box);
+    return { ...box, x: hundredths(x), y: hundredths(y) };
+  }
+  const { width, height } = writtenSize(box);
+  const middle = movedPoint(matrix, { x: box.x + width / 2, y: box.y });
+  return {
+    ...box,
+    x: hundredths(within(middle.x - width / 2, 0, Math.max(0, page.width - width))),
+    y: hundredths(within(middle.y, height / 2, Math.max(height / 2, page.height - height / 2))),
+  };
+}
+
+export function movedMarks({ strokes, texts, highlights }: PageAnnotations, move: PageMove): PageAnnotations {
+  const moved = (point: Point) => {
+    const { x, y } = movedPoint(move.matrix, point);
+    return { x: hundredths(x), y: hundredths(y) };
+  };
+  return {
+    strokes: strokes.map((stroke) => ({
+      ...stroke,
+      points: stroke.points.map((point) => ({ ...point, ...moved(point) })),
+    })),
+    texts: texts.map((box) => movedText(box, move)),
+    highlights: highlights.map((highlight) => ({
+      ...highlight,
+      rects: highlight.rects.map((rect) => {
+        const [one, other] = [moved(rect), moved({ x: rect.x + rect.width, y: rect.y + rect.height })];
+        const x = Math.max(0, Math.min(one.x, other.x));
+        const y = Math.max(0, Math.min(one.y, other.y));
+        return {
+          x,
+          y,
+          width: Math.max(THINNEST, Math.max(one.x, other.x) - x),
+          height: Math.max(THINNEST, Math.max(one.y, other.y) - y),
+        };
+      }),
+    })),
+  };
+}
