@@ -99,7 +99,7 @@ type Lecture = Awaited<ReturnType<typeof openLecture>>;
 
 async function edited(pdf: Uint8Array, edit: (document: PDFDocument) => unknown) {
   const document = await PDFDocument.load(pdf);
-  edit(document);
+  await edit(document);
   return document.save();
 }
 
@@ -212,6 +212,31 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages, Pages]>([
     },
     { 2: ['a'], 3: ['c'], 4: ['b', 'd'] },
     { 3: ['c'], 4: ['d'] },
+  ],
+  [
+    'they put a page in front of a note that the student has rewritten since they read it',
+    async ({ path, write }) => {
+      await write(2, 'a=old', 'b');
+      const read = readFileSync(path);
+      await write(2, 'a=new');
+      writeFileSync(path, await edited(read, (document) => document.insertPage(0)));
+    },
+    { 3: ['new'] },
+    { 3: ['a=new'] },
+  ],
+  [
+    'they put a marked page of another lecture in front',
+    async ({ path, write }) => {
+      const other = await openLecture();
+      await other.write(1, 'a=elsewhere');
+      await write(1, 'a=here');
+      const theirs = await PDFDocument.load(readFileSync(other.path));
+      const put = async (document: PDFDocument) =>
+        document.insertPage(0, (await document.copyPages(theirs, [0]))[0]);
+      writeFileSync(path, await edited(readFileSync(path), put));
+    },
+    { 1: ['elsewhere'], 2: ['here'] },
+    {},
   ],
   [
     'two slides look alike, and one was marked before they saved the first time',

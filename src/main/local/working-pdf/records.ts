@@ -27,6 +27,9 @@ type Writing = z.infer<typeof writingSchema>;
 /** By their ids, the stamps that the last save of a page has left in the file, and since when they have looked so. */
 const stampsSchema = z.record(z.string(), z.object({ fingerprint: z.string(), savedAt: z.number() }));
 
+/** What is left of a stamp that was removed. */
+const noStamp = { fingerprint: 'none', savedAt: 0 };
+
 /** The marks on a page that the latest notes were made from, with their time, and when others took their place. */
 const notedSchema = z.object({ hash: z.string(), time: z.string(), until: z.string() });
 
@@ -163,14 +166,15 @@ export class PdfRecords {
   }
 
   #datedStamps(id: string, page: number, stamps: Record<string, string>): z.infer<typeof stampsSchema> {
-    const earlier = this.#stampsOn(id, page);
+    const earlier = this.#stampsOn(id, page) ?? {};
+    // A program that had read the file before may bring back what the student has deleted.
+    const deleted = Object.keys(earlier).map((stamp) => [stamp, noStamp]);
     const now = { savedAt: Date.now() };
-    return Object.fromEntries(
-      Object.entries(stamps).map(([stamp, fingerprint]) => {
-        const before = earlier?.[stamp];
-        return [stamp, before?.fingerprint === fingerprint ? before : { fingerprint, ...now }];
-      }),
-    );
+    const present = Object.entries(stamps).map(([stamp, fingerprint]) => {
+      const before = earlier[stamp];
+      return [stamp, before?.fingerprint === fingerprint ? before : { fingerprint, ...now }];
+    });
+    return Object.fromEntries([...deleted, ...present]);
   }
 
   /** Later than the notes made from the document, unless these are the marks that they were made from. */
@@ -238,7 +242,7 @@ export class PdfRecords {
       const stored = record && !marks ? EMPTY_PAGE_ANNOTATIONS : this.marksOn(id, page);
       // A page without ink is known to have none: a stamp there is from before that was erased.
       const stamps: Record<string, { fingerprint?: string; savedAt: number }> = record
-        ? { [inkStampId(page)]: { fingerprint: 'none', savedAt: 0 }, ...record }
+        ? { [inkStampId(page)]: noStamp, ...record }
         : Object.fromEntries(stampIdsOf(page, stored).map((stamp) => [stamp, { savedAt: 0 }]));
       return Object.entries(stamps).map(([stamp, left]) => ({
         ...left,

@@ -112,31 +112,8 @@ function pagesOfStamps(sightings: Sighting[], before: () => Set<string>): Map<Le
   );
 }
 
-/**
- * A stamp that shows what the student has there becomes an ordinary annotation: still seen, no longer edited or
- * removed by us. One that doesn't is taken out. `editable` are those whose marks the pages lack now, although nobody
- * has removed them there: they are still the student's to edit, and must be stamped again. `before` opens the version
- * before our last save.
- */
-export function adoptStamps(update: Update, left: LeftStamp[], before: () => PdfFile) {
-  const { file } = update;
+function sightStamps(file: PdfFile, left: LeftStamp[], sizes: Set<string>): Sighting[] {
   const sightings = left.map((stamp) => ({ stamp, named: new Set<number>(), drawn: new Set<number>() }));
-  const known = new Map(sightings.map((sighting) => [sighting.stamp.id, sighting]));
-  const sizes = new Set(left.flatMap(({ fingerprint }) => (fingerprint ? sizeOf(fingerprint) : [])));
-  const takenOut = new Set<LeftStamp>();
-
-  function stays(id: string, fingerprints: string[], page: number): boolean {
-    const last = known.get(id);
-    if (!last) return true;
-    const { stamp, named } = last;
-    const isInPlace = stamp.page === page;
-    const isSame = stamp.fingerprint ? fingerprints.includes(stamp.fingerprint) : isInPlace;
-    if (isSame) named.add(page);
-    // Under the same name, a page from another lecture brings another stamp.
-    if (isSame ? !stamp.isOutdated : !isInPlace) return true;
-    takenOut.add(stamp);
-    return false;
-  }
 
   /** Another program may have made a stamp part of the page, or it has lost its name in an earlier adoption. */
   function noteNameless(fingerprints: string[], page: number): void {
@@ -144,19 +121,70 @@ export function adoptStamps(update: Update, left: LeftStamp[], before: () => Pdf
       if (stamp.fingerprint && fingerprints.includes(stamp.fingerprint)) drawn.add(page);
   }
 
+  function noteNamed(id: string, fingerprints: string[], page: number): void {
+    for (const { stamp, named } of sightings) {
+      const isSame = stamp.fingerprint ? fingerprints.includes(stamp.fingerprint) : stamp.page === page;
+      if (stamp.id === id && isSame) named.add(page);
+    }
+  }
+
   for (const [index, page] of file.pages().entries()) {
-    const number = index + 1;
-    let hasOwn = false;
-    noteNameless(drawnIn(file, page.dict, sizes), number);
-    const adopted = annotationsOf(file, page).flatMap((entry): Value[] => {
+    noteNameless(drawnIn(file, page.dict, sizes), index + 1);
+    for (const entry of annotationsOf(file, page)) {
       const fingerprints = drawnIn(file, appearanceOf(file, entry), sizes);
       const id = ownStampId(file, entry);
-      if (id === undefined) {
-        noteNameless(fingerprints, number);
-        return [entry];
-      }
+      if (id === undefined) noteNameless(fingerprints, index + 1);
+      else noteNamed(id, fingerprints, index + 1);
+    }
+  }
+  return sightings;
+}
+
+interface EarlierVersion {
+  open(): PdfFile;
+  /** For each of its pages, the number now, or null if it is gone. `known` are pairs of these that are certain. */
+  placesOf(known: [number, number][]): (number | null)[];
+}
+
+/**
+ * A stamp that shows what the student has there becomes an ordinary annotation: still seen, no longer edited or
+ * removed by us. One that doesn't is taken out. `editable` are those whose marks the pages lack now, although nobody
+ * has removed them there: they are still the student's to edit, and must be stamped again. `before` is the version
+ * before our last save.
+ */
+export function adoptStamps(update: Update, left: LeftStamp[], before: EarlierVersion) {
+  const { file } = update;
+  const sizes = new Set(left.flatMap(({ fingerprint }) => (fingerprint ? sizeOf(fingerprint) : [])));
+  const sightings = sightStamps(file, left, sizes);
+  const seen = pagesOfStamps(sightings, () => namelessPictures(before.open, sizes));
+  const knownPages = [...seen].flatMap(([{ page }, [now, ...others]]): [number, number][] =>
+    now && others.length === 0 ? [[page, now]] : [],
+  );
+
+  const known = new Map(sightings.map((sighting) => [sighting.stamp.id, sighting]));
+  const takenOut = new Set<LeftStamp>();
+  let places: (number | null)[] | undefined;
+
+  function stays(id: string, page: number): boolean {
+    const last = known.get(id);
+    if (!last) return true;
+    const { stamp, named } = last;
+    if (!named.has(page)) {
+      // An earlier form of it, unless a page from another lecture has brought a stamp of the same name.
+      places ??= before.placesOf(knownPages);
+      if (places[stamp.page - 1] !== page) return true;
+    } else if (!stamp.isOutdated) return true;
+    takenOut.add(stamp);
+    return false;
+  }
+
+  for (const [index, page] of file.pages().entries()) {
+    let hasOwn = false;
+    const adopted = annotationsOf(file, page).flatMap((entry): Value[] => {
+      const id = ownStampId(file, entry);
+      if (id === undefined) return [entry];
       hasOwn = true;
-      if (!stays(id, fingerprints, number)) return [];
+      if (!stays(id, index + 1)) return [];
       const stamp = new Map(asDict(file.resolve(entry)));
       stamp.set('NM', PdfString.of(`external:${randomUUID()}`, 'literal'));
       return [entry instanceof Ref ? update.set(entry, stamp) : stamp];
@@ -165,13 +193,7 @@ export function adoptStamps(update: Update, left: LeftStamp[], before: () => Pdf
   }
 
   // A program that has seen a later save has removed the others on purpose. One that hasn't had read the file before.
-  const seen = pagesOfStamps(sightings, () => namelessPictures(before, sizes));
   const seenUntil = Math.max(0, ...[...seen.keys()].map(({ savedAt }) => savedAt));
   const unseen = left.filter((stamp) => !seen.has(stamp) && stamp.savedAt > seenUntil);
-  return {
-    editable: [...new Set([...takenOut, ...unseen])],
-    knownPages: [...seen].flatMap(([{ page }, [now, ...others]]): [number, number][] =>
-      now && others.length === 0 ? [[page, now]] : [],
-    ),
-  };
+  return { editable: [...new Set([...takenOut, ...unseen])], knownPages };
 }

@@ -35,7 +35,7 @@ function openBefore(path: string) {
 interface Versions {
   /** An earlier version with the same pages, if there is one. */
   before: string;
-  now: string;
+  now: PdfFile;
   /** How many pages must find their place. */
   count: number;
   /** Pages that are known by their stamps: the number before, and now. */
@@ -74,12 +74,11 @@ export interface Places {
 
 export function placesOf({ before, now, count, known }: Versions): Places {
   const earlier = openBefore(before);
-  const file = new PdfFile(readFileSync(now));
-  const places = placesAmong(contentsOf(file), { contents: earlier?.contents ?? [], count, known });
-  const pages = file.pages();
+  const places = placesAmong(contentsOf(now), { contents: earlier?.contents ?? [], count, known });
+  const pages = now.pages();
   const moves = places.flatMap((place, index): [number, PageMove][] => {
     const [frame, page] = [earlier?.frames[index], place ? pages[place - 1] : undefined];
-    const move = frame && page && moveBetween(frame, frameOf(file, page));
+    const move = frame && page && moveBetween(frame, frameOf(now, page));
     return move ? [[index + 1, move]] : [];
   });
   return { places, moves };

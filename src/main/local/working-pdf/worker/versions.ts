@@ -221,8 +221,14 @@ async function read({ left, ...file }: FileToRead & { left: LeftStamp[] }) {
   }
 
   const update = new Update(new PdfFile(opened.bytes));
-  const openPrevious = () => new PdfFile(readPdf(`${path}.previous.pdf`));
-  const { editable, knownPages } = adoptStamps(update, left, openPrevious);
+  const previous = `${path}.previous.pdf`;
+  const { editable, knownPages } = adoptStamps(update, left, {
+    open: () => new PdfFile(readPdf(previous)),
+    placesOf(known) {
+      const count = Math.max(...left.map(({ page }) => page));
+      return placesOf({ before: previous, now: update.file, count, known }).places;
+    },
+  });
   const disowned = update.apply();
   const { baseFile, pdf } = openStampedPdf(disowned);
   const bytes = await displayCopy(baseFile, pdf);
@@ -327,6 +333,7 @@ export const tasks = {
   },
   stamp,
   keepReplaced,
-  placesOf: async (versions: Parameters<typeof placesOf>[0]) => placesOf(versions),
+  placesOf: async ({ now, ...versions }: Omit<Parameters<typeof placesOf>[0], 'now'> & { now: string }) =>
+    placesOf({ ...versions, now: new PdfFile(readPdf(now)) }),
   revisionOf: async (path: string) => hashOf(readPdf(path)).digest('hex'),
 };
