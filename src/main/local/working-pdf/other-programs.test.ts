@@ -180,6 +180,18 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages, Pages]>([
     { 1: ['b'], 2: ['c'], 3: ['d'] },
   ],
   [
+    'the clock was set back before',
+    async ({ path, write }) => {
+      vi.useFakeTimers({ toFake: ['Date'], now: Date.now() + 9 * 3600_000 });
+      await write(1, 'a').finally(() => vi.useRealTimers());
+      const read = readFileSync(path);
+      await write(2, 'b');
+      writeFileSync(path, await edited(read, addNote));
+    },
+    { 1: ['a', 'theirs'], 2: ['b'] },
+    { 2: ['b'] },
+  ],
+  [
     'the first mark in a lecture is put back too',
     async ({ path, writeInVain }) => {
       writeFileSync(path, await edited(readFileSync(path), addNote));

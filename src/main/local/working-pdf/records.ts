@@ -169,12 +169,18 @@ export class PdfRecords {
     const earlier = this.#stampsOn(id, page) ?? {};
     // A program that had read the file before may bring back what the student has deleted.
     const deleted = Object.keys(earlier).map((stamp) => [stamp, noStamp]);
-    const now = { savedAt: Date.now() };
+    const now = { savedAt: this.#timeOfSave(id) };
     const present = Object.entries(stamps).map(([stamp, fingerprint]) => {
       const before = earlier[stamp];
       return [stamp, before?.fingerprint === fingerprint ? before : { fingerprint, ...now }];
     });
     return Object.fromEntries([...deleted, ...present]);
+  }
+
+  /** Later than the document's earlier saves, also when a wrong clock has dated those in the future. */
+  #timeOfSave(id: string): number {
+    const stamps = this.markedPages(id).flatMap((page) => Object.values(this.#stampsOn(id, page) ?? {}));
+    return Math.max(Date.now(), ...stamps.map(({ savedAt }) => savedAt + 1));
   }
 
   /** Later than the notes made from the document, unless these are the marks that they were made from. */
