@@ -92,7 +92,7 @@ export interface PdfReadResult extends PdfState {
   keepsMarks?: true;
   /** Where each page now is, or null if it is gone. Missing while they are all in their places. */
   places?: (number | null)[];
-  /** By their numbers before, the pages that are turned or cropped now: marks on them must be measured anew. */
+  /** By their numbers before, the pages that are turned, cropped or scaled now: marks on them must be measured anew. */
   moves?: [number, PageMove][];
   /** Of the pages that are gone, those whose marks are now only in a recovery file. */
   lostPages?: number[];
@@ -150,6 +150,10 @@ export const isConflict = (error: unknown): boolean =>
 
 /** The stamp that shows all strokes and highlights of a page. A text box has one of its own, under its own id. */
 export const inkStampId = (page: number) => `page-${page}-ink`;
+
+/** So many pixels of a stamp's picture make one point on a page of this size. */
+export const stampDensity = ({ width, height }: { width: number; height: number }): number =>
+  Math.min(2, 4096 / Math.max(width, height));
 
 /** Begins the name of each stamp that holds the student's marks in a stored PDF. */
 export const OWN_STAMP_PREFIX = 'mivex:';

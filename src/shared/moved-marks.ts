@@ -1,5 +1,5 @@
-// Marks are measured from the top left of the page as it is shown. When another program turns or crops the page, they
-// must be measured anew to stay at their words.
+// Marks are measured from the top left of the page as it is shown. When another program turns, crops or scales
+// the page, they must be measured anew to stay at their words.
 import type { PageAnnotations, TextBox } from '#core/schemas/annotations';
 
 export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
@@ -33,6 +33,8 @@ export const movedPoint = ([a, b, c, d, e, f]: Matrix, { x, y }: Point): Point =
   y: b * x + d * y + f,
 });
 
+const scaleOf = ([a, b]: Matrix) => Math.hypot(a, b);
+
 const within = (value: number, from: number, to: number) => Math.max(from, Math.min(value, to));
 
 /** About the size of what is written in a box, which can be far narrower than the box. */
@@ -49,7 +51,11 @@ function movedText(box: TextBox, { matrix, ...page }: PageMove): TextBox {
   const isUpright = matrix[0] > 0 && matrix[3] > 0;
   if (isUpright) {
     const { x, y } = movedPoint(matrix, box);
-    return { ...box, x: hundredths(x), y: hundredths(y) };
+    const moved = { ...box, x: hundredths(x), y: hundredths(y) };
+    const scale = scaleOf(matrix);
+    if (scale === 1) return moved;
+    const { fontSize, width = DEFAULT_TEXT_WIDTH } = box;
+    return { ...moved, fontSize: hundredths(fontSize * scale), width: hundredths(width * scale) };
   }
   const { width, height } = writtenSize(box);
   const middle = movedPoint(matrix, { x: box.x + width / 2, y: box.y });
@@ -68,6 +74,7 @@ export function movedMarks({ strokes, texts, highlights }: PageAnnotations, move
   return {
     strokes: strokes.map((stroke) => ({
       ...stroke,
+      size: stroke.size * scaleOf(move.matrix),
       points: stroke.points.map((point) => ({ ...point, ...moved(point) })),
     })),
     texts: texts.map((box) => movedText(box, move)),

@@ -1,11 +1,12 @@
-// Another program turns or crops a page on which the student is writing.
+// Another program turns, crops or scales a page on which the student is writing.
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { degrees, PDFDocument, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
-import { isConflict } from '#contracts/pdf';
+import { type AnnotationAppearance, isConflict } from '#contracts/pdf';
 import type { PageAnnotations } from '#core/schemas/annotations';
+import { appearance, png } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { openStore } from '../../../../test/pdfs/store.ts';
 
@@ -43,6 +44,26 @@ const marks = (left: number, top: number): PageAnnotations => ({
   ],
 });
 
+/** Its stamp has two pixels to a point, as on any page of usual size. */
+const earlierNote = {
+  annotations: {
+    strokes: [],
+    texts: [{ id: 'earlier', x: 200, y: 190, color: 'blue', fontSize: 16, text: 'soon deleted' }],
+    highlights: [],
+  },
+  appearances: [
+    {
+      ...appearance(
+        'earlier',
+        'soon deleted',
+        png(160, 40, () => [0, 0, 255, 255]),
+      ),
+      rect: [200, 100, 280, 120],
+      matrix: [80, 0, 0, 20, 200, 100],
+    } satisfies AnnotationAppearance,
+  ],
+};
+
 const turn = (angle: number) => (page: PDFPage) => page.setRotation(degrees(angle));
 const crop = (page: PDFPage) => page.setCropBox(60, 90, 200, 150);
 
@@ -57,6 +78,7 @@ test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   ['turned to the left', turn(-90)],
   ['cropped', crop],
   ['turned, and now the third', turnAndInsert],
+  ['larger', (page) => page.scale(1.5, 1.5)],
   ['turned after the student has seen it cropped', turn(90), crop],
 ])('marks stay at their words on a page that is %s', async (_, change, earlier) => {
   const userData = mkdtempSync(join(tmpdir(), 'turned-pages-'));
@@ -68,9 +90,9 @@ test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   const id = addDocument(await lectureWithRedWord(), 2);
   const path = pdfs.path(id);
   let { revision } = await pdfs.execute({ action: 'read', id });
-  const save = (page: number, annotations: PageAnnotations) =>
-    pdfs.execute({ action: 'save', id, revision, page, annotations, appearances: [] });
-  ({ revision } = await save(2, { strokes: [], texts: [], highlights: [] }));
+  const save = (saved: { annotations: PageAnnotations; appearances: AnnotationAppearance[] }) =>
+    pdfs.execute({ action: 'save', id, revision, page: 2, ...saved });
+  ({ revision } = await save(earlierNote));
 
   const changeElsewhere = async (edit: (page: PDFPage) => void) => {
     const document = await PDFDocument.load(readFileSync(path));
@@ -82,7 +104,9 @@ test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
     ({ revision } = await pdfs.execute({ action: 'read', id }));
   }
   await changeElsewhere(change);
-  await expect(save(2, earlier ? marks(40, 40) : marks(100, 100))).rejects.toSatisfy(isConflict);
+  await expect(
+    save({ annotations: earlier ? marks(40, 40) : marks(100, 100), appearances: [] }),
+  ).rejects.toSatisfy(isConflict);
   await pdfs.execute({ action: 'read', id, putsBack: true });
 
   const [row] = database.rows('annotations', "WHERE strokes <> '[]'");

@@ -232,6 +232,7 @@ export class WorkingPdf {
       now: adopted.temporary,
       count: Math.max(...kept.keys()),
       known: adopted.knownPages,
+      stamps: adopted.foundStamps,
     });
     const moveOf = new Map(moves);
     for (const [page, marks] of kept) {

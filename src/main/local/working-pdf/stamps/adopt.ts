@@ -12,7 +12,7 @@ import {
   Stream,
   type Value,
 } from '../format/values.ts';
-import { fingerprintOf, sizeOf } from './picture.ts';
+import { fingerprintOf, measuresIn, sizeOf } from './picture.ts';
 import { annotationsOf, ownStampId, withAnnotations } from './stamp.ts';
 
 /** A stamp as the last save of its page has left it. */
@@ -68,11 +68,21 @@ function appearanceOf(file: PdfFile, annotation: Value): Value {
   return appearances instanceof Map ? file.get(appearances, 'N') : null;
 }
 
+/** A stamp that has kept its name and its picture's size: where it lay on its page, and where it lies now. */
+export interface FoundStamp {
+  page: number;
+  pageNow: number;
+  pixels: number[];
+  sides: number[];
+  sidesNow: number[];
+}
+
 /** Where a version shows a stamp: the pages that have it under its name, and those that only have its picture. */
 interface Sighting {
   stamp: LeftStamp;
   named: Set<number>;
   drawn: Set<number>;
+  found?: FoundStamp;
 }
 
 /** The pictures that are on the pages without a name of ours: drawn there, or from an earlier adoption. */
@@ -112,8 +122,15 @@ function pagesOfStamps(sightings: Sighting[], before: () => Set<string>): Map<Le
   );
 }
 
+function sidesOf(file: PdfFile, annotation: Value): number[] {
+  const sides = file.get(asDict(file.resolve(annotation)), 'Rect');
+  return Array.isArray(sides) ? sides.map((side) => Number(file.resolve(side))) : [];
+}
+
 function sightStamps(file: PdfFile, left: LeftStamp[], sizes: Set<string>): Sighting[] {
-  const sightings = left.map((stamp) => ({ stamp, named: new Set<number>(), drawn: new Set<number>() }));
+  const sightings = left.map(
+    (stamp): Sighting => ({ stamp, named: new Set<number>(), drawn: new Set<number>() }),
+  );
 
   /** Another program may have made a stamp part of the page, or it has lost its name in an earlier adoption. */
   function noteNameless(fingerprints: string[], page: number): void {
@@ -121,10 +138,14 @@ function sightStamps(file: PdfFile, left: LeftStamp[], sizes: Set<string>): Sigh
       if (stamp.fingerprint && fingerprints.includes(stamp.fingerprint)) drawn.add(page);
   }
 
-  function noteNamed(id: string, fingerprints: string[], page: number): void {
-    for (const { stamp, named } of sightings) {
-      const isSame = stamp.fingerprint ? fingerprints.includes(stamp.fingerprint) : stamp.page === page;
-      if (stamp.id === id && isSame) named.add(page);
+  function noteNamed(id: string, fingerprints: string[], pageNow: number, sidesNow: number[]): void {
+    for (const sighting of sightings) {
+      const { id: name, page, fingerprint } = sighting.stamp;
+      if (name !== id) continue;
+      const isSame = fingerprint ? fingerprints.includes(fingerprint) : page === pageNow;
+      if (isSame) sighting.named.add(pageNow);
+      if (fingerprint && fingerprints.map(sizeOf).includes(sizeOf(fingerprint)))
+        sighting.found = { page, pageNow, sidesNow, ...measuresIn(fingerprint) };
     }
   }
 
@@ -134,7 +155,7 @@ function sightStamps(file: PdfFile, left: LeftStamp[], sizes: Set<string>): Sigh
       const fingerprints = drawnIn(file, appearanceOf(file, entry), sizes);
       const id = ownStampId(file, entry);
       if (id === undefined) noteNameless(fingerprints, index + 1);
-      else noteNamed(id, fingerprints, index + 1);
+      else noteNamed(id, fingerprints, index + 1, sidesOf(file, entry));
     }
   }
   return sightings;
@@ -195,5 +216,6 @@ export function adoptStamps(update: Update, left: LeftStamp[], before: EarlierVe
   // A program that has seen a later save has removed the others on purpose. One that hasn't had read the file before.
   const seenUntil = Math.max(0, ...[...seen.keys()].map(({ savedAt }) => savedAt));
   const unseen = left.filter((stamp) => !seen.has(stamp) && stamp.savedAt > seenUntil);
-  return { editable: [...new Set([...takenOut, ...unseen])], knownPages };
+  const found = sightings.flatMap((sighting) => sighting.found ?? []);
+  return { editable: [...new Set([...takenOut, ...unseen])], knownPages, found };
 }

@@ -33,6 +33,12 @@ export function fingerprintOf({ width, height, colours, opacity }: Picture, side
 
 export const sizeOf = (fingerprint: string): string => fingerprint.split(' ', 1)[0] ?? '';
 
+/** The picture's size in pixels, and the sides of its place. */
+export function measuresIn(fingerprint: string) {
+  const [size = '', place = ''] = fingerprint.split(' ');
+  return { pixels: size.split('x').map(Number), sides: place.split(',').map(Number) };
+}
+
 export async function pictureOf(bytes: Uint8Array): Promise<Picture> {
   const png = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);
   if (!png.subarray(0, 16).equals(signatureAndHeader)) throw new Error('The annotation image is not a PNG.');

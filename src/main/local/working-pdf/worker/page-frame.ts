@@ -4,7 +4,7 @@ import type { Page, PdfFile } from '../format/pdf-file.ts';
 import { asNumber, type Value } from '../format/values.ts';
 
 /** The part of a page that is shown. */
-interface PageFrame {
+export interface PageFrame {
   width: number;
   height: number;
   /** From the PDF's own space to page units. */
@@ -34,7 +34,7 @@ function boxOf(file: PdfFile, page: Page, key: string): Box | undefined {
   return [Math.min(x, otherX), Math.min(y, otherY), Math.max(x, otherX), Math.max(y, otherY)];
 }
 
-export function frameOf(file: PdfFile, page: Page): PageFrame {
+function readFrame(file: PdfFile, page: Page): PageFrame {
   const media = boxOf(file, page, 'MediaBox') ?? LETTER;
   const crop = boxOf(file, page, 'CropBox') ?? media;
   const seen: Box = [
@@ -54,6 +54,16 @@ export function frameOf(file: PdfFile, page: Page): PageFrame {
   return frame;
 }
 
+/** By index. Of a page with damaged measures, nothing is known. */
+export const framesOf = (file: PdfFile): (PageFrame | undefined)[] =>
+  file.pages().map((page) => {
+    try {
+      return readFrame(file, page);
+    } catch {
+      return undefined;
+    }
+  });
+
 /** Returns nothing if the page is shown as before. */
 export function moveBetween(before: PageFrame, now: PageFrame): PageMove | undefined {
   const [a, b, c, d, e, f] = before.matrix;
@@ -64,11 +74,13 @@ export function moveBetween(before: PageFrame, now: PageFrame): PageMove | undef
       y: (a * (y - f) - b * (x - e)) / determinant,
     });
   const [origin, right, down] = [moved(0, 0), moved(1, 0), moved(0, 1)];
+  // Pages turn by quarters, so these are whole numbers.
+  const turn = (to: number, from: number) => Math.round(to - from);
   const matrix: Matrix = [
-    right.x - origin.x,
-    right.y - origin.y,
-    down.x - origin.x,
-    down.y - origin.y,
+    turn(right.x, origin.x),
+    turn(right.y, origin.y),
+    turn(down.x, origin.x),
+    turn(down.y, origin.y),
     origin.x,
     origin.y,
   ];

@@ -3,8 +3,10 @@ import { existsSync, readFileSync } from 'node:fs';
 import type { PageMove } from '#shared/moved-marks';
 import { PdfFile } from '../format/pdf-file.ts';
 import { Stream, type Value } from '../format/values.ts';
+import type { FoundStamp } from '../stamps/adopt.ts';
 import { hashOf } from '../stored-file.ts';
-import { frameOf, moveBetween } from './page-frame.ts';
+import { framesOf, moveBetween } from './page-frame.ts';
+import { scalesOf } from './scaled-pages.ts';
 
 /** Decoded where possible, since programs compress anew. */
 function dataOf(file: PdfFile, content: Value): Uint8Array {
@@ -26,7 +28,7 @@ const contentsOf = (file: PdfFile): string[] =>
 function openBefore(path: string) {
   try {
     const file = existsSync(path) ? new PdfFile(readFileSync(path)) : undefined;
-    return file && { contents: contentsOf(file), frames: file.pages().map((page) => frameOf(file, page)) };
+    return file && { contents: contentsOf(file), frames: framesOf(file) };
   } catch {
     return undefined;
   }
@@ -40,6 +42,7 @@ interface Versions {
   count: number;
   /** Pages that are known by their stamps: the number before, and now. */
   known: [number, number][];
+  stamps?: FoundStamp[];
 }
 
 function placesAmong(
@@ -68,18 +71,23 @@ function placesAmong(
 export interface Places {
   /** For each page, its number now, or null if it is gone. */
   places: (number | null)[];
-  /** By their numbers before, the pages that are turned or cropped now. */
+  /** By their numbers before, the pages that are turned, cropped or scaled now. */
   moves: [number, PageMove][];
 }
 
-export function placesOf({ before, now, count, known }: Versions): Places {
+export function placesOf({ before, now, count, known, stamps = [] }: Versions): Places {
   const earlier = openBefore(before);
   const places = placesAmong(contentsOf(now), { contents: earlier?.contents ?? [], count, known });
-  const pages = now.pages();
-  const moves = places.flatMap((place, index): [number, PageMove][] => {
-    const [frame, page] = [earlier?.frames[index], place ? pages[place - 1] : undefined];
-    const move = frame && page && moveBetween(frame, frameOf(now, page));
-    return move ? [[index + 1, move]] : [];
+  const frames = framesOf(now);
+  const pairs = places.flatMap((place, index) => {
+    const [frame, frameNow] = [earlier?.frames[index], frames[(place ?? 0) - 1]];
+    return frame && frameNow ? [{ page: index + 1, frame, frameNow }] : [];
+  });
+  const inPlace = stamps.filter(({ page, pageNow }) => places[page - 1] === pageNow);
+  const scaleOf = scalesOf(pairs, inPlace);
+  const moves = pairs.flatMap((pair): [number, PageMove][] => {
+    const move = scaleOf(pair) ?? moveBetween(pair.frame, pair.frameNow);
+    return move ? [[pair.page, move]] : [];
   });
   return { places, moves };
 }

@@ -12,7 +12,7 @@ import { rewrite } from '../format/library.ts';
 import { PdfFile } from '../format/pdf-file.ts';
 import { withSinglePage } from '../format/single-page.ts';
 import { Update } from '../format/update.ts';
-import { adoptStamps, type LeftStamp } from '../stamps/adopt.ts';
+import { adoptStamps, type FoundStamp, type LeftStamp } from '../stamps/adopt.ts';
 import { fingerprintOf, type Picture, pictureOf } from '../stamps/picture.ts';
 import { removeMivexAnnotations, type Stamp, withoutStamps } from '../stamps/stamp.ts';
 import { detached, openStampedPdf, type StampedPdf, stampPage, writeSection } from '../stamps/stamped-pdf.ts';
@@ -53,6 +53,7 @@ export interface AdoptedVersion extends NextVersion {
   editable: LeftStamp[];
   /** Pages that are known by their stamps: the number before, and now. */
   knownPages: [number, number][];
+  foundStamps: FoundStamp[];
 }
 
 interface Version {
@@ -222,7 +223,11 @@ async function read({ left, ...file }: FileToRead & { left: LeftStamp[] }) {
 
   const update = new Update(new PdfFile(opened.bytes));
   const previous = `${path}.previous.pdf`;
-  const { editable, knownPages } = adoptStamps(update, left, {
+  const {
+    editable,
+    knownPages,
+    found: foundStamps,
+  } = adoptStamps(update, left, {
     open: () => new PdfFile(readPdf(previous)),
     placesOf(known) {
       const count = Math.max(...left.map(({ page }) => page));
@@ -235,7 +240,7 @@ async function read({ left, ...file }: FileToRead & { left: LeftStamp[] }) {
   const revision = hashOf(disowned).digest('hex');
   const pageCount = pdf.pages.length;
   const next = readyToReplace(path, identity, writeTemporary(path, 0, [disowned]), revision);
-  const adopted: AdoptedVersion = { ...next, pageCount, editable, knownPages };
+  const adopted: AdoptedVersion = { ...next, pageCount, editable, knownPages, foundStamps };
   return { revision, bytes, pageCount, adopted };
 }
 
