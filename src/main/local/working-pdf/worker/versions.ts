@@ -12,7 +12,7 @@ import { rewrite } from '../format/library.ts';
 import { PdfFile } from '../format/pdf-file.ts';
 import { withSinglePage } from '../format/single-page.ts';
 import { Update } from '../format/update.ts';
-import { adoptStamps, type FoundStamp, type LeftStamp } from '../stamps/adopt.ts';
+import { adoptStamps, type LeftStamp, type Places } from '../stamps/adopt.ts';
 import { fingerprintOf, type Picture, pictureOf } from '../stamps/picture.ts';
 import { removeMivexAnnotations, type Stamp, withoutStamps } from '../stamps/stamp.ts';
 import { detached, openStampedPdf, type StampedPdf, stampPage, writeSection } from '../stamps/stamped-pdf.ts';
@@ -27,7 +27,7 @@ import {
 } from '../stored-file.ts';
 import { recoverPdfText } from '../text-recovery/recover-text.ts';
 import { emptyLecture } from './empty-lecture.ts';
-import { placesOf } from './places.ts';
+import { findPages } from './places.ts';
 import { withScratch } from './scratch.ts';
 
 /** A version that lies flushed in a temporary file, ready to take the stored PDF's place. */
@@ -47,13 +47,10 @@ export interface SavedVersion extends NextVersion {
 }
 
 /** Another program's version, in which our stamps are no longer ours. */
-export interface AdoptedVersion extends NextVersion {
+export interface AdoptedVersion extends NextVersion, Places {
   pageCount: number;
   /** The stamps whose marks the student goes on editing: the pages lack them now. */
   editable: LeftStamp[];
-  /** Pages that are known by their stamps: the number before, and now. */
-  knownPages: [number, number][];
-  foundStamps: FoundStamp[];
 }
 
 interface Version {
@@ -223,16 +220,9 @@ async function read({ left, ...file }: FileToRead & { left: LeftStamp[] }) {
 
   const update = new Update(new PdfFile(opened.bytes));
   const previous = `${path}.previous.pdf`;
-  const {
-    editable,
-    knownPages,
-    found: foundStamps,
-  } = adoptStamps(update, left, {
+  const { editable, places, moves } = adoptStamps(update, left, {
     open: () => new PdfFile(readPdf(previous)),
-    placesOf(known) {
-      const count = Math.max(...left.map(({ page }) => page));
-      return placesOf({ before: previous, now: update.file, count, known }).places;
-    },
+    findPages: (stamps) => findPages({ before: previous, now: update.file }, stamps),
   });
   const disowned = update.apply();
   const { baseFile, pdf } = openStampedPdf(disowned);
@@ -240,7 +230,7 @@ async function read({ left, ...file }: FileToRead & { left: LeftStamp[] }) {
   const revision = hashOf(disowned).digest('hex');
   const pageCount = pdf.pages.length;
   const next = readyToReplace(path, identity, writeTemporary(path, 0, [disowned]), revision);
-  const adopted: AdoptedVersion = { ...next, pageCount, editable, knownPages, foundStamps };
+  const adopted: AdoptedVersion = { ...next, pageCount, editable, places, moves };
   return { revision, bytes, pageCount, adopted };
 }
 
@@ -338,7 +328,5 @@ export const tasks = {
   },
   stamp,
   keepReplaced,
-  placesOf: async ({ now, ...versions }: Omit<Parameters<typeof placesOf>[0], 'now'> & { now: string }) =>
-    placesOf({ ...versions, now: new PdfFile(readPdf(now)) }),
   revisionOf: async (path: string) => hashOf(readPdf(path)).digest('hex'),
 };
