@@ -132,7 +132,7 @@ function startAutosave(
         moverTo(version, saved, editable, refused),
         markedPages.filter((page) => !editable.has(page)),
       );
-    if (version.places) {
+    if (version.places || version.moves) {
       await editor.penLifted(); // a stroke ends on the page where it has begun
       showVersion(version, moveMarks);
     } else {
