@@ -13,8 +13,8 @@ const box = (page: number) =>
   screen.getByTestId('view').element().querySelector(`[data-page="${page}"]`) ?? document.body;
 const area = () => document.querySelector('[data-scroll-memory="pdf"]') ?? document.body;
 const pagesWith = (selector: string) =>
-  [...document.querySelectorAll<HTMLElement>(`[data-page]:has(${selector})`)].map(({ dataset }) =>
-    Number(dataset.page),
+  [...document.querySelectorAll<HTMLElement>(`[data-scroll-memory] [data-page]:has(${selector})`)].map(
+    ({ dataset }) => Number(dataset.page),
   );
 const frame = () => new Promise(requestAnimationFrame);
 
@@ -31,7 +31,12 @@ interface ReaderProps {
 function Reader({ doc, pageKeys, resumePage, jumpRef, seen, ...view }: ReaderProps) {
   const { zoom, zoomIn, onWheelZoom } = usePdfZoom('lecture');
   return (
-    <div data-testid="view" hidden={view.hidden} style={{ width: view.width, height: 400 }}>
+    <div
+      data-testid="view"
+      data-page="study" // the window names its screens so
+      hidden={view.hidden}
+      style={{ width: view.width, height: 400 }}
+    >
       <PdfPageScroller
         {...{ doc, zoom, resumePage, jumpRef, onWheelZoom }}
         pageKeys={pageKeys}
@@ -163,6 +168,14 @@ test('where a new version has more or fewer pages before the one that is written
   area().scrollTo(0, 0);
   const room = written.getBoundingClientRect().top - area().getBoundingClientRect().top;
   expect(room).toBeLessThan(10); // nothing is left of what took the place of the pages above
+});
+
+test('after a press beside the pages, the lecture is read on', async () => {
+  const { seen } = await read();
+  area().dispatchEvent(new PointerEvent('pointerdown', { bubbles: true }));
+  area().scrollTo(0, 3000);
+  await expect.poll(() => seen.current).toBeGreaterThan(10);
+  await expect.poll(() => pagesWith('canvas')).toContain(seen.current);
 });
 
 test('a hidden view refuses jumps, and resumes when it is shown', async () => {

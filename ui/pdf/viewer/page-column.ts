@@ -47,10 +47,10 @@ export class PageColumn {
     return box;
   }
 
-  /** The number of the page that the element is on. Nothing if a new version lacks that page. */
-  pageWith(element: HTMLElement): number | undefined {
+  /** The number of the page that the element is on. Nothing beside the pages, or if a new version lacks that page. */
+  pageWith(element: Element): number | undefined {
     const box = element.closest<HTMLElement>('[data-page]');
-    return box?.isConnected ? Number(box.dataset.page) : undefined;
+    return box && this.element.contains(box) ? Number(box.dataset.page) : undefined;
   }
 
   /** How much of the page is in view, from 0 to 1. */

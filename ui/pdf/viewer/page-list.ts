@@ -215,7 +215,8 @@ export class PageList {
     this.#endFollow();
     const { target, clientX, clientY } = event;
     if (!(target instanceof Element)) return;
-    this.#pressedPage = target.closest<HTMLElement>('[data-page]') ?? undefined;
+    const page = this.column.pageWith(target);
+    if (page) this.#pressedPage = this.column.box(page);
     this.#notePlace();
     if (!target.matches('[data-page], [data-page] > canvas')) return;
     this.measure();
