@@ -2,7 +2,7 @@
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import { join } from 'node:path';
-import { degrees, PDFDocument, type PDFPage, rgb } from '@cantoo/pdf-lib';
+import { degrees, PDFDocument, PDFName, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
 import { type AnnotationAppearance, isConflict } from '#contracts/pdf';
 import type { PageAnnotations } from '#core/schemas/annotations';
@@ -72,12 +72,27 @@ function turnAndInsert(page: PDFPage) {
   page.doc.insertPage(0);
 }
 
+/** Some programs write every page's content anew, and this one into a space that is turned. It looks as before. */
+function writeAnew(page: PDFPage) {
+  page.setMediaBox(0, 0, 300, 400);
+  page.setRotation(degrees(90));
+  const content = page.doc.context.stream('1 0 0 rg 100 100 20 40 re f');
+  page.node.set(PDFName.of('Contents'), page.doc.context.register(content));
+}
+
+function writeAnewAlone(page: PDFPage) {
+  writeAnew(page);
+  page.doc.removePage(0);
+}
+
 test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   ['turned to the right', turn(90)],
   ['turned upside down', turn(180)],
   ['turned to the left', turn(-90)],
   ['cropped', crop],
   ['turned, and now the third', turnAndInsert],
+  ['written anew', writeAnew],
+  ['written anew, and now the first', writeAnewAlone],
   ['larger', (page) => page.scale(1.5, 1.5)],
   ['turned after the student has seen it cropped', turn(90), crop],
 ])('marks stay at their words on a page that is %s', async (_, change, earlier) => {

@@ -40,18 +40,24 @@ function namesOn(file: PdfFile, page: Page): string[] {
   }
 }
 
+function contentOf(file: PdfFile, page?: Page): Buffer {
+  const streams = [page ? file.get(page.dict, 'Contents') : []]
+    .flat()
+    .map((content) => file.resolve(content));
+  return Buffer.concat(streams.map((stream) => dataOf(file, stream)));
+}
+
 const signsOf = (file: PdfFile): PageSigns[] =>
-  file.pages().map((page) => {
-    const streams = [file.get(page.dict, 'Contents')].flat().map((content) => file.resolve(content));
-    const data = Buffer.concat(streams.map((stream) => dataOf(file, stream)));
-    return { content: hashOf(data).digest('hex'), names: namesOn(file, page) };
-  });
+  file.pages().map((page) => ({
+    content: hashOf(contentOf(file, page)).digest('hex'),
+    names: namesOn(file, page),
+  }));
 
 /** Returns nothing if there is none, or if it is damaged and so tells nothing. */
 function openBefore(path: string) {
   try {
     const file = existsSync(path) ? new PdfFile(readFileSync(path)) : undefined;
-    return file && { signs: signsOf(file), frames: framesOf(file) };
+    return file && { file, signs: signsOf(file), frames: framesOf(file) };
   } catch {
     return undefined;
   }
@@ -80,11 +86,13 @@ function placesAmong(there: PageSigns[], before: PageSigns[], known: [number, nu
     }
   }
 
-  place((alike, page) => {
+  function placeByName(among: number[], page: number): number | undefined {
     const names = new Set(before[page - 1]?.names);
-    const named = alike.filter((at) => there[at - 1]?.names.some((name) => names.has(name)));
+    const named = among.filter((at) => there[at - 1]?.names.some((name) => names.has(name)));
     return named.length === 1 ? named[0] : undefined;
-  });
+  }
+
+  place(placeByName);
   place((alike) => (alike.length === 1 ? alike[0] : undefined));
   if (there.length === before.length)
     place((alike, page) => (alike.includes(page) && isFree(page) ? page : undefined));
@@ -95,10 +103,20 @@ function placesAmong(there: PageSigns[], before: PageSigns[], known: [number, nu
     return alike.find((at) => isFree(at) && at > from && at < until);
   });
   place((alike) => alike.find(isFree));
+  // Some programs write all pages anew.
+  const contents = new Set(before.map(({ content }) => content));
+  if (!there.some(({ content }) => contents.has(content))) {
+    const all = there.map((_, index) => index + 1);
+    place((_, page) => placeByName(all.filter(isFree), page));
+  }
   // What isn't recognised was changed in its place, unless another page is there now.
   place((alike, page) => (alike.includes(page) || (page <= there.length && isFree(page)) ? page : undefined));
   return before.map((_, index) => places.get(index + 1) ?? null);
 }
+
+/** A program that writes a page's content anew may also change the space that it is drawn in. */
+const holds = (content: Buffer, earlier: Buffer) =>
+  content.equals(earlier) || (earlier.length > 0 && content.includes(earlier));
 
 /** `known` are pages whose numbers before and now are certain, `found` the stamps that tell of their size. */
 export function findPages(
@@ -106,18 +124,26 @@ export function findPages(
   { known, found }: { known: [number, number][]; found: FoundStamp[] },
 ): Places {
   const there = signsOf(now);
-  const earlier = openBefore(before) ?? { signs: there.map(() => noSigns), frames: [] };
-  const places = placesAmong(there, earlier.signs, known);
+  const earlier = openBefore(before);
+  const places = placesAmong(there, earlier?.signs ?? there.map(() => noSigns), known);
+  if (!earlier) return { places, moves: [] };
   const frames = framesOf(now);
   const pairs = places.flatMap((place, index) => {
     const [frame, frameNow] = [earlier.frames[index], frames[(place ?? 0) - 1]];
-    return frame && frameNow ? [{ page: index + 1, frame, frameNow }] : [];
+    return place && frame && frameNow ? [{ page: index + 1, place, frame, frameNow }] : [];
   });
   const inPlace = found.filter(({ page, pageNow }) => places[page - 1] === pageNow);
   const scaleOf = scalesOf(pairs, inPlace);
+
+  const [pagesBefore, pagesNow] = [earlier.file.pages(), now.pages()];
   const moves = pairs.flatMap((pair): [number, PageMove][] => {
-    const move = scaleOf(pair) ?? moveBetween(pair.frame, pair.frameNow);
-    return move ? [[pair.page, move]] : [];
+    const { page, place, frame, frameNow } = pair;
+    const scaled = scaleOf(pair);
+    if (scaled) return [[page, scaled]];
+    const move = moveBetween(frame, frameNow);
+    if (!move) return [];
+    const content = contentOf(earlier.file, pagesBefore[page - 1]);
+    return holds(contentOf(now, pagesNow[place - 1]), content) ? [[page, move]] : [];
   });
   return { places, moves };
 }
