@@ -46,6 +46,13 @@ function writtenSize({ text, fontSize, width = DEFAULT_TEXT_WIDTH }: TextBox) {
   return { width: Math.min(width, Math.max(...lines)), height: rows * fontSize * LINE_HEIGHT };
 }
 
+/** A box that reaches beyond the page would be pushed back onto it, away from its place. Its words may need less. */
+function withinPage(box: TextBox, page: { width: number }): TextBox {
+  const room = page.width - box.x;
+  const { width = DEFAULT_TEXT_WIDTH } = box;
+  return width > room && writtenSize(box).width <= room ? { ...box, width: hundredths(room) } : box;
+}
+
 /** Its words stay upright. On a page that was turned, their middle stays where it was, unless they would be cut off. */
 function movedText(box: TextBox, { matrix, ...page }: PageMove): TextBox {
   const isUpright = matrix[0] > 0 && matrix[3] > 0;
@@ -77,7 +84,7 @@ export function movedMarks({ strokes, texts, highlights }: PageAnnotations, move
       size: stroke.size * scaleOf(move.matrix),
       points: stroke.points.map((point) => ({ ...point, ...moved(point) })),
     })),
-    texts: texts.map((box) => movedText(box, move)),
+    texts: texts.map((box) => withinPage(movedText(box, move), move)),
     highlights: highlights.map((highlight) => ({
       ...highlight,
       rects: highlight.rects.map((rect) => {

@@ -7,13 +7,13 @@ import {
   useRef,
   useState,
 } from 'react';
+import type { TextBox } from '#core/schemas/annotations';
 import type { PdfFindMatch } from '../find/index.ts';
 import type { ScreenshotCapture } from '../images/index.ts';
 import type { SelectionAction } from '../selection/index.ts';
 import { PdfPageScroller } from '../viewer/index.ts';
 import type { AnnotatedDocument } from './annotated-document.ts';
 import styles from './annotator.module.css';
-import type { AnnotationSelection } from './editor.ts';
 import { PageLayers } from './PageLayers.tsx';
 import { PdfToolDock } from './PdfToolDock.tsx';
 import { ignoreRestingHand } from './resting-hand.ts';
@@ -64,19 +64,18 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
   });
 
   /** A touch closes the note that is open, and may then turn out to be the hand, or to scroll. */
-  const openNote = useRef<AnnotationSelection>(null);
+  const openNote = useRef<{ page: number; box: TextBox }>(null);
 
   function pressPages({ target, pointerType }: PointerEvent) {
     setColorSlot(null);
-    const { isEditing, selection } = editor.state;
-    openNote.current = isEditing && pointerType === 'touch' ? selection : null;
+    openNote.current = pointerType === 'touch' ? editor.openNote : null;
     const isOnTextBox = target instanceof Element && target.matches('[data-pdf-text-box]');
     if (!isOnTextBox) editor.finishTextEdit();
   }
 
   function cancelPress({ pointerType }: PointerEvent) {
     const note = openNote.current;
-    if (note && pointerType === 'touch') editor.editText(note.page, note.id);
+    if (note && pointerType === 'touch') editor.reopenText(note.page, note.box);
   }
 
   return (

@@ -311,8 +311,12 @@ describe('a hand that rests on the screen', () => {
     await userEvent.dblClick(field);
     await userEvent.keyboard('{End}’s');
     await rest(page);
-    await userEvent.keyboard(' law');
-    expect((await page.marks()).texts).toMatchObject([{ text: 'Ohm’s law' }]);
+    await userEvent.keyboard(' law{Escape}');
+    await button('Text').click();
+    await page.drag([60, 40]);
+    await rest(page);
+    await userEvent.keyboard('V = RI');
+    expect((await page.marks()).texts).toMatchObject([{ text: 'Ohm’s law' }, { text: 'V = RI' }]);
   });
 
   test.each(Object.entries(orders))('%s: only the pen counts, whatever the tool', async (_, use) => {

@@ -1,4 +1,4 @@
-import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
+import type { DocumentAnnotations, PageAnnotations, TextBox } from '#core/schemas/annotations';
 import {
   clamp,
   isBlank,
@@ -262,6 +262,18 @@ export class AnnotationEditor {
     }
     this.select({ page, kind: 'text', id });
     if (this.#state.selection?.id === id) this.#set({ isEditing: true });
+  }
+
+  get openNote(): { page: number; box: TextBox } | null {
+    const { annotations, selection, isEditing } = this.#state;
+    const box = isEditing && selection && texts.find(marksOn(annotations, selection.page), selection.id);
+    return box ? { page: selection.page, box } : null;
+  }
+
+  /** After it was closed by mistake. One without text has vanished by then. */
+  reopenText(page: number, box: TextBox): void {
+    if (!texts.find(marksOn(this.#state.annotations, page), box.id)) this.amendPage(page, texts.add(box));
+    this.editText(page, box.id);
   }
 
   /** `centre` tells the box's `y`, which changes with its lines. Returns the function that detaches the field and keeps its text. */

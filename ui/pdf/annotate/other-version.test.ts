@@ -28,3 +28,19 @@ test('on a page that another program has turned, marks stay at their words, also
   for (const _ of ['b', 'the removal of a']) editor.undo();
   expect(shown()).toEqual([['a', dot('a', 280, 10).points]]);
 });
+
+test('a note on a page that another program has cropped stays in its place, and its box ends with the page', () => {
+  const note = (x: number, width?: number) => ({
+    id: 'note',
+    x,
+    y: 100,
+    color: '#003380',
+    fontSize: 12,
+    width,
+    text: 'Ohm',
+  });
+  const cropped: PageMove = { matrix: [1, 0, 0, 1, -20, 0], width: 300, height: 300 };
+  const { now } = moverTo({ moves: [[1, cropped]] }, new Map(), new Map());
+  const marks = now(new Map([[1, { strokes: [], highlights: [], texts: [note(160)] }]]));
+  expect(marksOn(marks, 1).texts).toEqual([note(140, 160)]);
+});

@@ -64,7 +64,7 @@ export function ignoreRestingHand(pages: HTMLElement, signal: AbortSignal): void
   /** The browser would make a click of it, which takes the focus from the note that the pen has opened. */
   function liftHand(event: TouchEvent) {
     const isOnPages = event.target instanceof Element && pages.contains(event.target);
-    if (isOnPages && hand.size > 0) event.preventDefault();
+    if (isOnPages && hand.size > 0 && event.cancelable) event.preventDefault();
   }
   window.addEventListener('touchend', liftHand, { capture: true, signal });
 }
