@@ -109,8 +109,12 @@ function placesAmong(there: PageSigns[], before: PageSigns[], known: [number, nu
     const all = there.map((_, index) => index + 1);
     place((_, page) => placeByName(all.filter(isFree), page));
   }
-  // What isn't recognised was changed in its place, unless another page is there now.
-  place((alike, page) => (alike.includes(page) || (page <= there.length && isFree(page)) ? page : undefined));
+  // What isn't recognised was changed where it was, behind the same page, unless another one is there now.
+  place((alike, page) => {
+    if (alike.includes(page)) return page;
+    const at = (places.get(page - 1) ?? page - 1) + 1;
+    return at <= there.length && isFree(at) ? at : undefined;
+  });
   return before.map((_, index) => places.get(index + 1) ?? null);
 }
 
