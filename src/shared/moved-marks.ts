@@ -1,6 +1,7 @@
 // Marks are measured from the top left of the page as it is shown. When another program turns, crops or scales
 // the page, they must be measured anew to stay at their words.
-import type { PageAnnotations, TextBox } from '#core/schemas/annotations';
+import { DEFAULT_TEXT_WIDTH, type PageAnnotations, type TextBox } from '#core/schemas/annotations';
+import { clamp } from './clamp.ts';
 
 export type Matrix = readonly [a: number, b: number, c: number, d: number, e: number, f: number];
 
@@ -19,7 +20,6 @@ interface Point {
 }
 
 const LINE_HEIGHT = 1.45;
-const DEFAULT_TEXT_WIDTH = 240;
 /** Of a letter, in its font's size. Those from Hangul's first on are about square. */
 const widthOf = (letter: string) => (letter < '\u1100' ? 0.6 : 1);
 /** A highlight beyond the edge of a cropped page can't be seen, but keeps its words. */
@@ -34,8 +34,6 @@ export const movedPoint = ([a, b, c, d, e, f]: Matrix, { x, y }: Point): Point =
 });
 
 const scaleOf = ([a, b]: Matrix) => Math.hypot(a, b);
-
-const within = (value: number, from: number, to: number) => Math.max(from, Math.min(value, to));
 
 /** About the size of what is written in a box, which can be far narrower than the box. */
 function writtenSize({ text, fontSize, width = DEFAULT_TEXT_WIDTH }: TextBox) {
@@ -68,8 +66,8 @@ function movedText(box: TextBox, { matrix, ...page }: PageMove): TextBox {
   const middle = movedPoint(matrix, { x: box.x + width / 2, y: box.y });
   return {
     ...box,
-    x: hundredths(within(middle.x - width / 2, 0, Math.max(0, page.width - width))),
-    y: hundredths(within(middle.y, height / 2, Math.max(height / 2, page.height - height / 2))),
+    x: hundredths(clamp(middle.x - width / 2, 0, Math.max(0, page.width - width))),
+    y: hundredths(clamp(middle.y, height / 2, Math.max(height / 2, page.height - height / 2))),
   };
 }
 

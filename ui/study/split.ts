@@ -1,3 +1,4 @@
+import { clamp } from '#shared/clamp';
 // Where the divider may stand. A split is the PDF's share of the workspace, in percent; widths are pixels.
 
 export type Pane = 'document' | 'study';
@@ -12,7 +13,6 @@ export const EVEN_SPLIT = 50;
 export const ROOM_FOR_BOTH = PDF_MINIMUM + DIVIDER + STUDY_MINIMUM;
 
 const collapsedSplit: Record<Pane, number> = { document: 0, study: 100 };
-const clamp = (value: number, low: number, high: number) => Math.min(high, Math.max(low, value));
 
 /** The pane that closes when the divider is let go here. */
 function collapseZone(split: number, width: number): Pane | null {

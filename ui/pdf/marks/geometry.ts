@@ -1,4 +1,5 @@
 // All measures are page units: PDF points from the top left of the page as it is shown.
+import { clamp } from '#shared/clamp';
 
 export interface Point {
   x: number;
@@ -12,7 +13,7 @@ export interface Size {
 
 export type Rect = Point & Size;
 
-export const clamp = (value: number, least: number, most: number) => Math.max(least, Math.min(most, value));
+export { clamp };
 
 /** Not by `Math.hypot`, which is far slower: each stroke asks for hundreds. */
 export const distance = (from: Point, to: Point) => Math.sqrt((to.x - from.x) ** 2 + (to.y - from.y) ** 2);

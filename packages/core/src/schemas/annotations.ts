@@ -74,3 +74,6 @@ export type DocumentAnnotations = ReadonlyMap<number, PageAnnotations>;
 
 /** Shared by every page without marks: never change it in place. */
 export const EMPTY_PAGE_ANNOTATIONS: PageAnnotations = { strokes: [], texts: [], highlights: [] };
+
+/** Of a text box that has none of its own. */
+export const DEFAULT_TEXT_WIDTH = 240;

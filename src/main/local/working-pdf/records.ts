@@ -63,6 +63,8 @@ const storePage = `
 /** What the database knows of the stored PDFs: their marks, their revisions and which pages are stamped. */
 export class PdfRecords {
   readonly #database: LocalDatabase;
+  /** By document. Looked up once, since a save that reads all pages' stamps would be slow. */
+  readonly #lastSaves = new Map<string, number>();
 
   constructor(database: LocalDatabase) {
     this.#database = database;
@@ -179,8 +181,14 @@ export class PdfRecords {
 
   /** Later than the document's earlier saves, also when a wrong clock has dated those in the future. */
   #timeOfSave(id: string): number {
+    const time = Math.max(Date.now(), (this.#lastSaves.get(id) ?? this.#storedTimeOfSave(id)) + 1);
+    this.#lastSaves.set(id, time);
+    return time;
+  }
+
+  #storedTimeOfSave(id: string): number {
     const stamps = this.markedPages(id).flatMap((page) => Object.values(this.#stampsOn(id, page) ?? {}));
-    return Math.max(Date.now(), ...stamps.map(({ savedAt }) => savedAt + 1));
+    return Math.max(0, ...stamps.map(({ savedAt }) => savedAt));
   }
 
   /** Later than the notes made from the document, unless these are the marks that they were made from. */

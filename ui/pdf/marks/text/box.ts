@@ -1,11 +1,11 @@
-import type { TextBox } from '#core/schemas/annotations';
+import { DEFAULT_TEXT_WIDTH, type TextBox } from '#core/schemas/annotations';
 import { clamp, type Point, type Size } from '../geometry.ts';
 
 export const TEXT_SIZE_OPTIONS = [8, 10, 12, 14, 16, 18, 20, 24, 28, 32, 40, 48, 64];
 
 export const isBlank = ({ text }: TextBox) => text.trim() === '';
 
-export const textBoxWidth = ({ width = 240 }: Pick<TextBox, 'width'>, page: Size) =>
+export const textBoxWidth = ({ width = DEFAULT_TEXT_WIDTH }: Pick<TextBox, 'width'>, page: Size) =>
   Math.min(width, page.width);
 
 export function textBoxLimits({ x, fontSize }: TextBox, page: Size) {
