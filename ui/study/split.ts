@@ -1,5 +1,5 @@
-import { clamp } from '#shared/clamp';
 // Where the divider may stand. A split is the PDF's share of the workspace, in percent; widths are pixels.
+import { clamp } from '#shared/clamp';
 
 export type Pane = 'document' | 'study';
 
