@@ -275,6 +275,18 @@ test.each([
   ['자료구조 1분반', '자료구조', 1],
   ['Physics Lab (1)', 'Physics Lab (2)', 2],
   ['Poetry', 'Poetry in Motion', 2],
+  ['General Chemistry I', 'CHEM103: General Chemistry I (001)', 1],
+  ['CHEM 103', 'CHEM103: General Chemistry I (001)', 1],
+  ['General Chemistry I', 'CHEM 104-001 General Chemistry II', 2],
+  ['자료구조', '[2026-2] 자료구조(CSE2010-01)', 1],
+  ['자료구조 2분반', '[2026-2] 자료구조(CSE2010-01)', 2],
+  ['Internet Technologies', 'COMP90007 Internet Technologies - Fall 2026', 1],
+  ['Introduction to Algorithms', '6.006 Introduction to Algorithms', 1],
+  ['Seminar', 'Seminar 2', 2],
+  ['Japanese', '2026-1 Japanese 2 (001)', 2],
+  ['Japanese 2', '2026-1 Japanese 2 (001)', 1],
+  ['Math 12', 'Math 1 (2)', 2],
+  ['Physics', 'Physics 101', 2],
 ])('of “%s” in the timetable and “%s” on the site, there are %i', async (typed, name, count) => {
   const record = { id: 1, name, term: spring };
   const meetings = [{ dayOfWeek: 1, startsAt: '13:00', endsAt: '14:15' }];

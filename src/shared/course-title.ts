@@ -1,34 +1,61 @@
 import { normalized } from './plain-words.ts';
 
-const withoutTerm = (title: string) => title.replace(/^20\d\d-[1-4]\s+/, '');
-
 /** "2025-1 Operating Systems (001)" without its term and section. */
 export const shortCourseTitle = (title: string) =>
-  withoutTerm(title)
+  title
+    .replace(/^20\d\d-[1-4]\s+/, '')
     .replace(/\(\d{1,3}\)\s*$/, '')
     .trim();
 
+/** Without signs and spaces, but for those between numbers: "Math 1 (2)" isn't "Math 12". */
 const comparable = (title: string) =>
-  normalized(withoutTerm(title)).replace(/[\s()[\]{}.,:;·\-–_/&'"]+/g, '');
+  normalized(title)
+    .replace(/[\s()[\]{}.,:;·\-–_/&'"]+/g, ' ')
+    .replace(/(?<!\d) | (?!\d)/g, '');
 
-/** Whether `long` is `short` with a section number, such as "(001)" or "1분반". */
-const isSectionOf = (long: string, short: string) =>
-  short !== '' && long.startsWith(short) && /^\d{1,3}(분?반)?$/.test(long.slice(short.length));
+/** Whether a part of a title says no more than its term, code or section: "Fall 2026", "CSE2010-01", "001", "1분반". */
+const isLabel = (part: string) =>
+  /20\d\d|^\s*(section\s*)?\d+\s*(분반)?\s*$/i.test(part) ||
+  (/\d\S*\d/.test(part) && !/[\p{Ll}\p{Lo}]/u.test(part));
+
+/** Many sites write labels around a course's name: "CHEM103: General Chemistry I (001)". The 2 of "Seminar 2" is none. */
+function read(title: string) {
+  const parts = title
+    .normalize('NFKC')
+    .replace(/^\s*(?:(?!20\d\d\s)([A-Z]+ )?\S*\d\S*\d\S*\s)+/, '$&:') // "CHEM 103 General Chemistry"
+    .replace(/[\s-](0\d+|\d+\s*분반|section\s*\d+)\s*$/i, ':$1')
+    .split(/[()[\]{}:|_]|\s[-–]\s/)
+    .filter((part) => comparable(part));
+  const named = parts.filter((part) => !isLabel(part));
+  const name = named.length > 0 ? named : parts.slice(0, 1);
+  const labels = parts
+    .filter((part) => !name.includes(part))
+    .flatMap((part) => part.replace(/(?<=[A-Z])[ -](?=\d)/g, '').match(/20\d\d-\d\b|[A-Z]*\d+[A-Z]*/g) ?? [])
+    .map((label) => label.replace(/^0+/, '').toLowerCase());
+  return { name: comparable(name.join('')), labels };
+}
+
+type Title = ReturnType<typeof read>;
+
+/** Whether `short` leaves out labels of `long`, or gives its code alone. */
+const isShortFor = (short: Title, long: Title) =>
+  (short.name === long.name || long.labels.includes(short.name)) &&
+  short.labels.every((label) => long.labels.includes(label));
 
 /**
- * The course that a title means, whatever its case and spacing. Either of the two may leave out the section, as long as no
- * other course fits too.
+ * The course that a title means, whatever its case and spacing. Either of the two may leave out the term, the code and the
+ * section, as long as no other course fits too.
  */
 export function findByTitle<Course extends { title: string }>(
   courses: readonly Course[],
   title: string,
 ): Course | undefined {
-  const wanted = comparable(title);
-  const named = courses.map((course) => ({ course, name: comparable(course.title) }));
-  const same = named.filter(({ name }) => name === wanted);
-  const [found, ...others] =
-    same.length > 0
-      ? same.slice(0, 1)
-      : named.filter(({ name }) => isSectionOf(name, wanted) || isSectionOf(wanted, name));
-  return others.length > 0 ? undefined : found?.course;
+  const same = courses.find((course) => comparable(course.title) === comparable(title));
+  if (same) return same;
+  const wanted = read(title);
+  const [found, ...others] = courses.filter((course) => {
+    const known = read(course.title);
+    return isShortFor(wanted, known) || isShortFor(known, wanted);
+  });
+  return others.length > 0 ? undefined : found;
 }
