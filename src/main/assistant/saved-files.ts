@@ -7,6 +7,7 @@ import {
   localAssistantSources,
   type PageRequest,
   type ReadingOptions,
+  readableCourses,
   readOriginalPages,
   renderOriginalPages,
 } from './sources/index.ts';
@@ -20,12 +21,10 @@ interface Reading extends ReadingOptions {
 }
 
 /** Never an unticked course or one outside the selection, whichever folder or source scope leads to it. */
-export function readableCourseIds({ parts, selection }: Turn, round: Round): Set<string> {
+export function readableCourseIds({ selection }: Turn, round: Round): Set<string> {
   if (round.courseIds.length) return new Set(round.courseIds);
-  const own = selection.currentCourseId;
-  const isAddedByHand = own !== null && !parts.store.courses().some(({ id }) => id === own);
   const withoutCourse = '';
-  return new Set([...selection.courses.map(({ id }) => id), ...(isAddedByHand ? [own] : []), withoutCourse]);
+  return new Set([...readableCourses(selection).map(({ id }) => id), withoutCourse]);
 }
 
 /** Where a round looks for files: where the student said, or in all of its scope. */

@@ -11,14 +11,15 @@ import type { Locale } from '#messages/text';
 import { cutText } from '#shared/plain-words';
 import type { AssistantParts, AssistantQuestion, AssistantReply } from './parts.ts';
 import { type AssistantPlan, resolvedCoverage, takesQuery } from './plan/index.ts';
-import type {
-  AnnotationEvidence,
-  AssistantFacts,
-  AssistantSource,
-  assistantAnnouncements,
-  assistantSchedule,
-  EvidencePassage,
-  OriginalPageBundle,
+import {
+  type AnnotationEvidence,
+  type AssistantFacts,
+  type AssistantSource,
+  type assistantAnnouncements,
+  type assistantSchedule,
+  type EvidencePassage,
+  type OriginalPageBundle,
+  readableCourses,
 } from './sources/index.ts';
 
 export const LAST_ROUND = 2;
@@ -133,7 +134,7 @@ export const newTiming = (): Timing => ({ route: 'planned', rounds: 1, modelCall
 export const newLookups = (): Lookups => ({ keys: new Set(), attempted: [], events: [] });
 
 export const isSelected = ({ selection }: Turn, courseId: string) =>
-  selection.courses.some(({ id }) => id === courseId);
+  readableCourses(selection).some(({ id }) => id === courseId);
 
 /** The words by which saved titles are ranked: a short follow-up borrows those of the question before. */
 export const discoveryQuery = ({ question, pending, turns }: Turn) =>
@@ -145,7 +146,9 @@ export const queryOf = (turn: Turn, plan: AssistantPlan) => plan.fileQuery?.trim
 export const lookupKey = (tool: AssistantToolName, round: Pick<Round, 'facts' | 'plan'>, query: string) =>
   JSON.stringify([
     tool,
-    round.facts.courses.map(({ id }) => id).sort(),
+    readableCourses(round.facts)
+      .map(({ id }) => id)
+      .sort(),
     (tool === 'read_schedule' && round.plan.schedule) || null,
     takesQuery(tool) ? query : null,
   ]);
@@ -167,7 +170,7 @@ export function widerReach(
   { selection }: Turn,
   { plan, courseIds }: Round,
 ): Partial<AssistantPlan> | undefined {
-  const all = selection.courses.map(({ id }) => id);
+  const all = readableCourses(selection).map(({ id }) => id);
   const { from, to, exclusiveKind, explicitStatus } = plan.schedule ?? {};
   const leavesOutCourses = courseIds.length > 0 && courseIds.length < all.length;
   const isFiltered = Boolean(from || to || exclusiveKind || explicitStatus);

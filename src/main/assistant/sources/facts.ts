@@ -27,7 +27,12 @@ export interface AssistantFacts extends CourseSelection {
     materialsRetained: boolean;
   }[];
   meaning: string;
+  /** The site has no records of them, but the student's own files and class hours are there. */
+  addedByHand: { id: string; title: string; inTimetable: boolean }[];
 }
+
+/** Those whose files may be read. */
+export const readableCourses = ({ courses, addedByHand }: AssistantFacts) => [...courses, ...addedByHand];
 
 function courseOfScope({ database }: RecordParts, scope: AssistantScope): string | null {
   if (scope.kind === 'course') return scope.id;
@@ -51,16 +56,16 @@ export function assistantAppFacts(
     const [row, lms] = [database.find('courses', id), onSite.get(id)];
     return row && lms ? [{ row, lms }] : [];
   };
-  const courses = (semester ? coursesOfTerm(semesters, semester, today) : [])
-    .filter((id) => scope.kind !== 'course' || id === scope.id)
-    .flatMap(recorded)
-    .map(({ row, lms }) => ({
-      id: row.id,
-      title: row.title,
-      inTimetable: Boolean(row.in_timetable),
-      lastSyncedAt: lms.lastSyncedAt,
-      syncError: lms.error,
-    }));
+  const ids = (semester ? coursesOfTerm(semesters, semester, today) : []).filter(
+    (id) => scope.kind !== 'course' || id === scope.id,
+  );
+  const courses = ids.flatMap(recorded).map(({ row, lms }) => ({
+    id: row.id,
+    title: row.title,
+    inTimetable: Boolean(row.in_timetable),
+    lastSyncedAt: lms.lastSyncedAt,
+    syncError: lms.error,
+  }));
   const retainedCourses = semesters.terms
     .filter(({ id }) => scope.kind === 'semester' && id === semester)
     .flatMap((term) => term.courses.flatMap(({ id }) => recorded(id)))
@@ -72,6 +77,9 @@ export function assistantAppFacts(
       syncNote: lms.error,
       materialsRetained: database.rows('documents', 'WHERE course_id = ? LIMIT 1', [row.id]).length > 0,
     }));
+  const addedByHand = ids
+    .flatMap((id) => (onSite.has(id) ? [] : (database.find('courses', id) ?? [])))
+    .map(({ id, title, in_timetable }) => ({ id, title, inTimetable: Boolean(in_timetable) }));
   const days = semester ? toldDaysOfTerm(semesters, semester) : undefined;
 
   return {
@@ -82,18 +90,21 @@ export function assistantAppFacts(
     retainedCourses,
     meaning: coursesMeaning,
     courses,
+    addedByHand,
   };
 }
 
 /** What `read_schedule` returns, before it is filtered. */
 export function assistantSchedule({ database, store }: RecordParts, facts: AssistantFacts, now = new Date()) {
-  const { semester, termDates, currentCourseId, courses } = facts;
+  const { semester, termDates, currentCourseId, courses, addedByHand } = facts;
   const events = eventsOf(store, facts);
   const eventSourceEvidence = assistantEventSources(store, facts);
   const quotedIds = new Set(eventSourceEvidence.map(({ sourceId }) => sourceId));
   const meetings = database
     .rows('course_meetings', 'ORDER BY rowid')
-    .filter(({ course_id }) => courses.some(({ id, inTimetable }) => id === course_id && inTimetable))
+    .filter(({ course_id }) =>
+      readableCourses(facts).some(({ id, inTimetable }) => id === course_id && inTimetable),
+    )
     .map((meeting) => ({
       courseId: meeting.course_id,
       day: WEEKDAYS[meeting.day_of_week] ?? 'Unknown',
@@ -108,6 +119,7 @@ export function assistantSchedule({ database, store }: RecordParts, facts: Assis
     timeZone: SEOUL_TIME_ZONE,
     checkedAt: now.toISOString(),
     courses,
+    addedByHand,
     events,
     assignments: assistantAssignments(store, facts),
     eventSourceEvidence,

@@ -47,7 +47,7 @@ describe('the files of a scope', () => {
     const current = addLecture(['new'], { course_id, title: 'New', folder_id: addFolder('3', weeks) });
     addRecord(course_id, 'file', { versions: [versionOf([old]), versionOf([current])] });
     addLecture(['unticked'], { course_id: addCourse('Dropped', false) });
-    addLecture(['by hand'], { course_id: addCourse('Own') });
+    const ownClass = addCourse('Added by hand');
 
     expect(await titles()).toEqual(['Signals / Weeks / 3 / New']);
     const parsed = await Promise.all(parses.mock.calls.map(([pdf]) => bytesOf(pdf)));
@@ -62,6 +62,8 @@ describe('the files of a scope', () => {
 
     parts.database.remove('documents', current.id);
     expect(await titles()).toEqual(['Signals / Old']);
+    addLecture(['mine'], { course_id: ownClass, title: 'Mine' });
+    expect(await titles()).toEqual(['Signals / Old', 'Added by hand / Mine']);
   });
 
   test('keep what cannot be read as a gap, and read LMS text files', async () => {

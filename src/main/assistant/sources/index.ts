@@ -4,7 +4,13 @@ export { assistantAnnouncements, officialRecords } from './announcements.ts';
 export { assistantAssignments } from './assignments.ts';
 export { withoutCopies } from './copies.ts';
 export { filesOfCourses, recordsOfCourses } from './course-contents.ts';
-export { type AssistantFacts, assistantAppFacts, assistantSchedule, filteredSchedule } from './facts.ts';
+export {
+  type AssistantFacts,
+  assistantAppFacts,
+  assistantSchedule,
+  filteredSchedule,
+  readableCourses,
+} from './facts.ts';
 export {
   holdsText,
   localAssistantSources,

@@ -11,6 +11,7 @@ import {
   uncitedAssistantLimitation,
 } from '../plan/index.ts';
 import { report } from '../progress.ts';
+import { readableCourses } from '../sources/index.ts';
 import { clarify, isSelected, type Turn } from '../state.ts';
 
 const cannotDoThat = text('I can’t perform that action from chat.', '이 작업은 채팅에서 수행할 수 없어요.');
@@ -67,7 +68,7 @@ function checkCourses(turn: Turn, plan: AssistantPlan): AssistantReply | undefin
   if (outside.length || relation === 'outside_scope') {
     report(turn, 'checking', courseIsOutside);
     const titles = (courses: { title: string }[]) => courses.map(({ title }) => title).join(', ');
-    const [requested, selected] = [titles(outside), titles(turn.selection.courses)];
+    const [requested, selected] = [titles(outside), titles(readableCourses(turn.selection))];
     return assistantLimitation(
       requested && selected ? chooseThatCourse({ requested, selected }, turn) : broadenSelection({}, turn),
     );

@@ -16,7 +16,7 @@ import {
   standardPlanSchema,
 } from '../plan/index.ts';
 import { msSince, publishPreview } from '../progress.ts';
-import { filesOfCourses } from '../sources/index.ts';
+import { filesOfCourses, readableCourses } from '../sources/index.ts';
 import { discoveryQuery, type Turn } from '../state.ts';
 
 /** The first model call of a turn. It decides what is read, and answers a general question at once. */
@@ -64,7 +64,7 @@ function withKnownLinks<Value>(value: Value, known: unknown): Value {
 
 function plannerInput(turn: Turn) {
   const { parts, scope, selection, catalogue } = turn;
-  const { semester, currentCourseId, meaning, courses } = selection;
+  const { semester, currentCourseId, meaning, courses, addedByHand } = selection;
   const records = parts.store.sourceTitles(courses.map(({ id }) => id));
   const recordHints = discoveryHints(records, discoveryQuery(turn), 32, turn.previousSources);
   return {
@@ -74,6 +74,7 @@ function plannerInput(turn: Turn) {
       currentCourseId,
       meaning,
       courses: courses.map(({ id, title }) => ({ id, title })),
+      addedByHand: addedByHand.map(({ id, title }) => ({ id, title })),
     },
     courseCatalogue: catalogue,
     courseCatalogueTruncated: parts.database.rows('courses').length > catalogue.length,
@@ -97,7 +98,7 @@ function plannerInput(turn: Turn) {
 /** None where the student has narrowed the files: the hints would name others. */
 export function fileHints(turn: Turn) {
   const isNarrowed = turn.scope.kind === 'folder' || Boolean(turn.sourceScopes?.length);
-  const files = (isNarrowed ? [] : filesOfCourses(turn.parts, turn.selection.courses)).filter(
+  const files = (isNarrowed ? [] : filesOfCourses(turn.parts, readableCourses(turn.selection))).filter(
     ({ title }) => title,
   );
   const hints = discoveryHints(files, discoveryQuery(turn), 24, turn.previousSources);

@@ -68,16 +68,28 @@ describe('a course that isn’t selected', () => {
     untick(quantum);
     expect((await ask('Make it shorter')).text).toMatch(/^Which earlier answer should I use\?/);
   });
+});
 
-  test('that was added by hand gets the general text, and its own files can be searched', async () => {
-    const { user_id, term_id } = database.find('courses', signals) ?? expect.unreachable();
-    const { id } = database.mutate('courses', { user_id, term_id, title: 'Pottery' });
-    student.addLecture(await textPdf({ lines: ['Glaze melts'] }), { title: 'Kilns', course_id: id });
-    const { ask } = inCourse(id);
-    expect((await ask('What is due in Pottery?')).text).toMatch(
-      /^That request is outside the selected course/,
-    );
+test('a class that was added by hand has files, notes and hours, and no records of the site', async () => {
+  const { user_id, term_id } = database.find('courses', signals) ?? expect.unreachable();
+  const { id } = database.mutate('courses', { user_id, term_id, title: 'Pottery', in_timetable: true });
+  const kilns = student.addLecture(await textPdf({ lines: ['Glaze melts'] }), {
+    title: 'Kilns',
+    course_id: id,
+  });
+  const texts = [{ id: randomUUID(), x: 0, y: 0, text: 'fire it twice', color: '#111111', fontSize: 14 }];
+  database.mutate('annotations', { document_id: kilns.id, page_no: 1, texts });
+  const hours = { course_id: id, day_of_week: 0, starts_at: '19:00', ends_at: '21:00' };
+  database.mutate('course_meetings', hours);
+
+  for (const { ask } of [chat(), inCourse(id)]) {
+    expect((await ask('What is due in Pottery?')).text).toMatch(/^I found nothing about that/);
     expect(titlesOf(await ask('What melts?'))).toEqual(['Kilns']);
     expect(titlesOf(await ask('Make it shorter'))).toEqual(['Kilns']);
-  });
+    expect((await ask('What did I write?')).text).toContain('fire it twice');
+    await ask('When is Pottery?');
+    const [answer] = student.callsOf('records').slice(-1);
+    expect(answer?.input.tools.read_schedule.meetings).toMatchObject([{ courseId: id, day: 'Monday' }]);
+  }
+  expect((await chat().ask('How many courses do I have?')).text).toContain('3 saved courses');
 });
