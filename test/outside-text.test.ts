@@ -147,13 +147,10 @@ const readers: Record<string, (text: string) => unknown> = {
     parseTarvelSearchHtml(`class="course-info-item" name="sbjtCd" value="a"${text}`),
   automaticMaterialCategory,
   protectFormulas: (text) => protectFormulas(`<m:oMath><m:r><w:br/></m:r>${text}</m:oMath>`),
-  'the texts of a Word file': (text) =>
-    prepareTexts(
-      new Map([
-        ['word/document.xml', `<wp:anchor${text}`],
-        ['word/styles.xml', `<w:style w:default="1" w:type="paragraph"><w:wordWrap w:val="0"/>${text}`],
-      ]),
-    ),
+  'the texts of a Word file': (text) => {
+    const styles = `<w:style w:default="1" w:type="paragraph"><w:wordWrap w:val="0"/>${text}`;
+    return prepareTexts(new Map(Object.entries({ document: `<wp:anchor${text}`, styles })), styles);
+  },
   parseStructuredOutput: (text) => parseStructuredOutput(`{"a": ${text}`, String),
   partialJsonString: (text) => partialJsonString(`{"text": "${text}`, 'text'),
   'the notes’ inventory': (text) => buildStudyNotesInventory(1, [{ page: 1, text }], []),

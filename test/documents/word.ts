@@ -1,3 +1,4 @@
+import { linksPathOf } from '#shared/package-paths';
 import { type Files, type Links, linksXml, OFFICE, PACKAGE, zipOf } from './package.ts';
 
 export const paragraph = (text: string) => `<w:p><w:r><w:t>${text}</w:t></w:r></w:p>`;
@@ -60,16 +61,18 @@ export const wordPart = (kind: string, content: string) =>
   `<w:${kind} xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"
     xmlns:m="${OFFICE}/math" xmlns:r="${OFFICE}/relationships" xmlns:v="urn:schemas-microsoft-com:vml">${content}</w:${kind}>`;
 
-/** `others` are further files by their path under word/, such as media/photo.png. */
-export const wordFile = (body: string, links: Links = {}, others: Files = {}) =>
-  zipOf({
+/** `others` are further files by their path beside the main text, such as media/photo.png. */
+export function wordFile(body: string, links: Links = {}, others: Files = {}, main = 'word/document.xml') {
+  const beside = (path: string) => main.replace(/[^/]+$/, path);
+  return zipOf({
     '[Content_Types].xml': `<Types xmlns="${PACKAGE}/content-types">
       <Default Extension="rels" ContentType="application/vnd.openxmlformats-package.relationships+xml"/>
       <Default Extension="png" ContentType="image/png"/>
-      <Override PartName="/word/document.xml"
+      <Override PartName="/${main}"
         ContentType="application/vnd.openxmlformats-officedocument.wordprocessingml.document.main+xml"/></Types>`,
-    '_rels/.rels': linksXml({ main: ['officeDocument', 'word/document.xml'] }),
-    'word/_rels/document.xml.rels': linksXml(links),
-    ...Object.fromEntries(Object.entries(others).map(([path, content]) => [`word/${path}`, content])),
-    'word/document.xml': wordPart('document', `<w:body>${body}</w:body>`),
+    '_rels/.rels': linksXml({ main: ['officeDocument', main] }),
+    [linksPathOf(main)]: linksXml(links),
+    ...Object.fromEntries(Object.entries(others).map(([path, content]) => [beside(path), content])),
+    [main]: wordPart('document', `<w:body>${body}</w:body>`),
   });
+}

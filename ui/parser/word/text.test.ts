@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { Links } from '../../../test/documents/package.ts';
 import { paragraph, wordFile } from '../../../test/documents/word.ts';
 import { readWordText } from './text.ts';
 
@@ -29,6 +30,8 @@ const withProperties = (text: string, properties: string) =>
 const item = (text: string, listId: number, depth = 0) =>
   withProperties(text, `<w:numPr><w:ilvl w:val="${depth}"/><w:numId w:val="${listId}"/></w:numPr>`);
 const title = (text: string, name: string) => withProperties(text, `<w:pStyle w:val="${name}"/>`);
+
+const LISTS: Links = { numbering: ['numbering', 'numbering.xml'], styles: ['styles', 'styles.xml'] };
 
 const part = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
 
@@ -73,8 +76,21 @@ test.each([
     '10⁻³ mol on the 1st',
   ],
 ])('the words of a Word file hold %s', async (_, body, text) => {
-  const file = await wordFile(body, {}, { 'numbering.xml': numbering, 'styles.xml': styles });
+  const file = await wordFile(body, LISTS, { 'numbering.xml': numbering, 'styles.xml': styles });
   expect((await readWordText(file)).trim()).toBe(text.trim());
+});
+
+test.each([
+  ['Word on the web', 'word/document2.xml', '/word/'],
+  ['a program with folders of its own', 'main.xml', './texts/../'],
+])('the words and numbers of a file are found where %s has put them', async (_, main, folder) => {
+  const links: Links = {
+    a: ['numbering', `${folder}numbering2.xml`],
+    b: ['styles', `${folder}styles2.xml`],
+  };
+  const others = { 'numbering2.xml': numbering, 'styles2.xml': styles };
+  const file = await wordFile(title('Sets', 'Title1') + item('Sketch', 1), links, others, main);
+  expect((await readWordText(file)).trim()).toBe('Chapter 1 Sets\n1. Sketch');
 });
 
 test('a date in the header is read, once, and what stands at the foot of a page', async () => {

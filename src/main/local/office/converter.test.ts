@@ -127,6 +127,23 @@ describe('Word', () => {
     expect([first.length, second, pageCount]).toEqual([39, ['줄'], 2]);
   });
 
+  test('a Korean file of a web app keeps its styles and the height of its lines', async () => {
+    const styles = wordPart(
+      'styles',
+      `<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:eastAsia="맑은 고딕"/></w:rPr></w:rPrDefault></w:docDefaults>
+        <w:style w:type="paragraph" w:styleId="Chapter"><w:name w:val="Chapter"/><w:pPr><w:pageBreakBefore/></w:pPr></w:style>`,
+    );
+    const file = await wordFile(
+      `${paragraph('줄').repeat(50)}<w:p><w:pPr><w:pStyle w:val="Chapter"/></w:pPr><w:r><w:t>장</w:t></w:r></w:p>`,
+      { styles: ['styles', '/word/styles2.xml'], fonts: ['fontTable', 'fontTable2.xml'] },
+      { 'styles2.xml': styles, 'fontTable2.xml': wordPart('fonts', '').replace('></w:fonts>', '/>') },
+      'word/document2.xml',
+    );
+    const { bytes } = await convert('a.docx', file);
+    const texts = [1, 2, 3].map((page) => lookAt(bytes, page).text.replace(/\s/g, ''));
+    expect(texts).toEqual(['줄'.repeat(37), '줄'.repeat(13), '장']);
+  });
+
   test('brackets around letters are as dark as letters, and what is empty stays so', async () => {
     const brackets = `<m:d><m:e>${letters('x')}</m:e></m:d>`;
     const empty = '<m:e><m:ctrlPr><w:rPr/></m:ctrlPr></m:e>';
