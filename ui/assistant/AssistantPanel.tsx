@@ -15,7 +15,7 @@ import { Notice } from '../kit/Notice.tsx';
 import { AssistantScopePicker, termOfScope } from './AssistantScopePicker.tsx';
 import { PromptComposer } from './PromptComposer.tsx';
 import styles from './panel.module.css';
-import { pendingAnswers, readAssistantDraft, watchAnswers } from './pending-answers.ts';
+import { pendingAnswers, watchAnswers } from './pending-answers.ts';
 import { Turns } from './Turns.tsx';
 import { useConversation, useOfferedQuestion } from './use-conversation.ts';
 
@@ -33,7 +33,7 @@ interface AssistantPanelProps {
   initialTitle?: string;
   onInitialQuestionConsumed(): void;
   /** Asks for a new conversation in another scope; what is typed travels along. */
-  onSelect(scope: AssistantScope, label: string, draft: string): void;
+  onSelect(scope: AssistantScope, label: string): void;
 }
 
 /** The course assistant's page. Its header outlives a change of scope, so that the select keeps the focus. */
@@ -52,12 +52,7 @@ export function AssistantPanel(props: AssistantPanelProps) {
     <div className={classes('desktop-assistant', styles.panel)} data-expanded="true">
       <header>
         <h1 title={title || label}>{title || common.newChat()}</h1>
-        <AssistantScopePicker
-          terms={terms}
-          scope={scope}
-          disabled={isBusy}
-          onSelect={(next, nextLabel) => onSelect(next, nextLabel, readAssistantDraft(key))}
-        />
+        <AssistantScopePicker terms={terms} scope={scope} disabled={isBusy} onSelect={onSelect} />
       </header>
       {error && (
         <Notice failed className={styles.scopeNotice}>

@@ -3,14 +3,11 @@ import { type ReactNode, useEffect, useEffectEvent, useRef, useState } from 'rea
 import type { AssistantAttachment } from '#contracts/assistant';
 import * as common from '#messages/common';
 import { text } from '#messages/text';
-import {
-  findUnsentChat,
-  readSelectedConversation,
-  saveSelectedConversation,
-} from '../data/active-assistant.ts';
+import { readSelectedConversation, saveSelectedConversation } from '../data/active-assistant.ts';
 import { type Chat, listConversations } from '../data/conversations.ts';
 import { describeActionError } from '../data/errors.ts';
 import { Resource, useResource } from '../data/resource.ts';
+import { returnToUnsentChat } from '../data/unsent-questions.ts';
 import { Button, IconButton } from '../kit/Button.tsx';
 import { Notice } from '../kit/Notice.tsx';
 import { ConversationButton } from './ConversationButton.tsx';
@@ -56,7 +53,7 @@ export function TutorPanel(props: TutorPanelProps) {
 }
 
 function newConversation(shown: Chat): string | undefined {
-  const unsent = findUnsentChat(shown);
+  const unsent = returnToUnsentChat(shown);
   return unsent ? unsent.conversationId : crypto.randomUUID();
 }
 

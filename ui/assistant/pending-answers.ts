@@ -7,10 +7,9 @@ import type {
   AssistantTurnRecord,
 } from '#contracts/assistant';
 import { onAnswerProgress } from '../data/conversations.ts';
-import { writeDraft } from '../data/drafts.ts';
 import { announce } from '../data/events.ts';
 import { trackLongWork } from '../data/pending-saves.ts';
-import { readStored } from '../data/storage.ts';
+import { saveAssistantDraft, saveSentQuestion } from '../data/unsent-questions.ts';
 
 export interface PendingAnswer {
   question: string;
@@ -31,10 +30,6 @@ export const pendingAnswers = new Map<string, PendingAnswer>();
 export const pendingAttachments = new Map<string, AssistantAttachment>();
 
 const watchers = new Set<(key: string, news: AnswerNews) => void>();
-
-const draftKey = (key: string) => `mivex:assistant-draft:${key}` as const;
-export const readAssistantDraft = (key: string) => readStored(draftKey(key)) ?? '';
-export const saveAssistantDraft = (key: string, draft: string) => writeDraft(draftKey(key), draft);
 
 /** Returns the function that removes the listener. */
 export function watchAnswers(key: string, listener: (news: AnswerNews) => void): () => void {
@@ -79,8 +74,7 @@ export async function startPendingAnswer(
 ): Promise<void> {
   if (pendingAnswers.has(key)) return;
   const requestId = crypto.randomUUID();
-  // It stays stored until it is answered, so that quitting meanwhile doesn't take the question along.
-  saveAssistantDraft(key, question);
+  saveSentQuestion(key, question);
   show(key, { question, requestId, text: '', activity: [] });
   const stopListening = onAnswerProgress((progress) => {
     if (progress.requestId === requestId) updatePendingAnswer(progress);
