@@ -56,6 +56,23 @@ test('locked notes follow the PDF, but not through the pages that they lead it p
   expect(notes.mock.calls).toEqual([[6], [6]]);
 });
 
+test('a student who stops the PDF on its way to the notes has them come to where it is', () => {
+  const { pages, notes } = link();
+  pages.onVisiblePageChange(20);
+  pages.startMirroring(220);
+  vi.advanceTimersByTime(1000);
+  notes.mockClear();
+  for (const [page, stopsAt] of [
+    [4, 12],
+    [10, 10],
+  ] as const) {
+    pages.onNotesDrivenPageChange(page);
+    pages.onVisiblePageChange(stopsAt);
+    pages.onNotesDrivenPageChange(0);
+  }
+  expect(notes.mock.calls).toEqual([[12]]);
+});
+
 test('notes that had no section for the page stay where the student scrolls them next', () => {
   const { pages, notes } = link();
   pages.onVisiblePageChange(10);

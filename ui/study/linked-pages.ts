@@ -52,8 +52,12 @@ export class LinkedPages {
   };
 
   readonly onNotesDrivenPageChange = (page: number): void => {
-    if (page < 1 || page === this.currentPage.current) this.#target.clear();
-    else {
+    if (page < 1 || page === this.currentPage.current) {
+      const isOnTheWay = this.#target.current() !== null;
+      this.#target.clear();
+      // The student has stopped the PDF before it was there, so now it leads.
+      if (page < 1 && isOnTheWay) this.mirror();
+    } else {
       clearTimeout(this.#notesTimer); // the notes lead now: no page on the way may scroll them back
       this.#target.arm(page);
     }

@@ -213,6 +213,20 @@ test('following the notes skips no page and ends once, also when the student int
   await expect.poll(() => seen.followed).toEqual(Array.from({ length: 30 }, (_, index) => index + 1));
 });
 
+test('the page to which the notes lead is followed until the slides leave it, whatever else is in view', async () => {
+  const { jump, seen } = await read();
+  const goTo = async (page: number, follow: boolean) => {
+    jump(page, { behavior: 'auto', follow });
+    await expect.poll(() => seen.followed.at(-1)).toBe(page);
+  };
+  await goTo(6, false);
+  await goTo(5, true); // with 6 in view
+  await goTo(6, false);
+  await goTo(39, true);
+  await goTo(40, true); // the list is at its end already
+  await goTo(36, false);
+});
+
 test('a page that cannot be drawn says so, and the others are drawn', async () => {
   const text = Array.from(await textPdf({}, {}), (byte) => String.fromCharCode(byte)).join('');
   const withLostPage = text.replace('/Count 2', '/Count 3');
