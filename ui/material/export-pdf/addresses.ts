@@ -1,16 +1,19 @@
 // Many PDF readers make a link of whatever reads like an address, and one click then sends what stands in it. Mivex shows
 // an address that the student wasn't given as text. With thin spaces in it, it is text for them too.
+import MarkdownIt from 'markdown-it';
 import { findLink } from '../../data/known-links.ts';
 
 const labels = String.raw`(?<![\p{L}\d.-])(?:[\p{L}\d-]+\.)`;
 /** Without a scheme, only what has room for somebody's words: "math.pi/2" stays as it is. */
 const address = new RegExp(
-  String.raw`(?:https?|ftp):\/\/[^\s<>]+|www\.[^\s<>]+|(?<![\w.+-])[\w.+-]+@[\w-]+\.[\w.-]+` +
-    String.raw`|${labels}+[a-z]{2,}[/?#][\w%=&?~/+.#-]{4,}|${labels}{2,}[a-z]{2,}(?![\w/?#@.-])`,
+  String.raw`(?:https?|ftp):\/\/[^\s<>]+|www\.[^\s<>]+|(?<![\w.+-])[\w.+-]+@(?:[\w-]+\.)+[a-z]{2,}(?!\w)` +
+    String.raw`|${labels}+[a-z]{2,}[/?#][\w%=&?~/+.#-]{4,}|${labels}{2,}[a-z]{2,}(?![\w/?#@-]|\.\w)`,
   'giu',
 );
-/** In code, it is more often a name: "np.linalg.norm". */
-const isNameAlone = (found: string) => !/[/?#@]|^www\./i.test(found);
+/** What may as well be a name in code or of a file, or one divided by another: "np.linalg.norm", "all.sum/all.count". */
+const isLikeName = (found: string) => /^(?!www\.)(?:[^/?#@]+|[\w.]+[/?][\w.]*)$/i.test(found);
+/** Knows how sites end, as the readers do: ".com", but not ".println". Those of textbooks end in ".example". */
+const sites = new MarkdownIt().linkify.set({ fuzzyLink: true }).tlds('example', true);
 /** It leads to the student's own machine. */
 const isLocal = (found: string) => /^\w+:\/\/(?:localhost|127\.[\d.]+)(?![\w.-])/i.test(found);
 
@@ -63,7 +66,9 @@ export async function breakUnknownAddresses(article: HTMLElement): Promise<void>
   const { text, pieces } = textOf(article);
   const pieceAt = (place: number) => pieces.findLast(({ start }) => start <= place);
   const isCode = (start: number) => pieceAt(start)?.node.parentElement?.closest('code, .katex') !== null;
-  const found = findAddresses(text).filter((one) => !(isNameAlone(one.address) && isCode(one.start)));
+  const found = findAddresses(text).filter(
+    ({ address, start }) => !isLikeName(address) || (!isCode(start) && sites.test(address)),
+  );
   const links = await Promise.all(found.map((one) => findLink(one.address)));
   const unknown = found.filter((_, index) => !links[index]);
   for (const place of unknown.flatMap(breaksOf).reverse()) {
