@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { onTestFinished, vi } from 'vitest';
 import type { DreloSource } from '#contracts/drelo';
 import { createLocalClient } from '#contracts/local-client';
+import type { Semesters } from '#contracts/semesters';
 import type { Row } from '#contracts/tables';
 import { LocalDatabase } from '../src/main/local/database/index.ts';
 import { LocalFiles } from '../src/main/local/files.ts';
@@ -42,6 +43,7 @@ export function openLocalBackend(directory = temporaryDirectory()) {
 /** In place of the sync, for a student whose courses are all up to date. */
 export const idleSync = () => ({
   snapshot: () => ({ syncing: false, connected: true, error: null, courses: [] }),
+  semesters: (): Semesters => ({ terms: [], drelo: { courses: [], events: [] } }),
   unselectRemoved: vi.fn(async () => {}),
   follow: vi.fn(async () => {}),
   store: { sources: (): DreloSource[] => [], forgetDeletedTexts() {} },

@@ -74,6 +74,13 @@ const SEASON_NAMES = {
 export const namedSeason = (term: string): Semester | undefined =>
   SemesterSchema.options.find((semester) => SEASON_NAMES[semester].test(term));
 
+/** Whether a site's term is named after one semester or quarter: "Fall 2026", "2026-2", but not "Full Year 2026/27". */
+export function isPartOfYear(term: string): boolean {
+  const seasons = SemesterSchema.options.filter((semester) => SEASON_NAMES[semester].test(term));
+  const numbers = term.match(/(?<!\d)[1-4](?!\d)/g) ?? [];
+  return Math.max(seasons.length, numbers.length) === 1;
+}
+
 /** The years that a term's name gives: "2026-2027 Spring" and "2026/27 Spring" give the two of an academic year. */
 export function namedYears(term: string): number[] {
   const [, first, second] = term.match(/(20\d\d)(?:\D+(?:20)?(\d\d)(?!\d))?/) ?? [];

@@ -13,6 +13,7 @@ export interface TermCourse {
   id: string;
   title: string;
   color: string | null;
+  created_at?: string;
 }
 
 export interface TermWithCourses extends YearAndSemester {
@@ -57,7 +58,7 @@ async function listTerms(): Promise<TermWithCourses[]> {
     dataOf(
       localClient
         .from('courses')
-        .select(`id, title, color, terms(${termColumns})`)
+        .select(`id, title, color, created_at, terms(${termColumns})`)
         .shaped<TermCourse & { terms: TermRow | null }>()
         .order('created_at'),
     ),

@@ -32,10 +32,11 @@ export function classesOf(termIds: readonly string[]): Resource<TimetableCourse[
   const key = termIds.join();
   const load = async () => {
     const loaded = await Promise.all(termIds.map((termId) => getTimetable({ data: { termId } })));
-    return loaded.flatMap((timetable) => {
+    const courses = loaded.flatMap((timetable) => {
       if (timetable && 'error' in timetable) throw new Error(timetable.error);
       return coursesOf(timetable);
     });
+    return [...new Map(courses.map((course) => [course.id, course])).values()]; // a thesis stands in two terms
   };
   const resource = classes.get(key) ?? libraryResource(load);
   classes.set(key, resource);

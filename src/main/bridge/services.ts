@@ -1,4 +1,5 @@
 import type { SyncProgress } from '#contracts/drelo';
+import type { Semesters } from '#contracts/semesters';
 import {
   type ServiceAnswer,
   type ServiceData,
@@ -43,6 +44,7 @@ type Parts = Pick<Host, 'database' | 'files' | 'model' | 'requests'> & {
   textIndex: StudyParts['textIndex'];
   sync: {
     snapshot(): SyncProgress;
+    semesters(): Semesters;
     unselectRemoved(): Promise<unknown>;
     follow(courseId: string): Promise<unknown>;
     store: Pick<DreloStore, 'sources' | 'forgetDeletedTexts'>;

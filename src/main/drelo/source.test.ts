@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
+import { semesterOf } from '#contracts/semesters';
 import type { RemoteRecord } from './client.ts';
-import { semesterOf } from './enrolments.ts';
 import { attachedFiles, type SourceKind, sourceOf } from './source.ts';
 
 const origin = 'https://lms.example';
@@ -77,6 +77,7 @@ test.each([
   ['2026-2027 Spring', '2027-01-11T00:00:00Z', 2027, 'spring'],
   ['2026/27 Fall', '2026-08-24T00:00:00Z', 2026, 'fall'],
   ['Summer 2025', '2025-06-20T00:00:00Z', 2025, 'spring'],
+  ['Winter Quarter 2026', '2025-12-18T00:00:00Z', 2026, 'spring'],
   ['', '2025-06-30T15:00:00Z', 2025, 'fall'],
   ['', '2025-12-31T15:00:00Z', 2026, 'spring'],
 ])('the term "%s" from %s is, in Seoul, %i %s', (name, start, year, semester) => {
