@@ -39,12 +39,7 @@ export const appearanceSchema = z.strictObject({
 const appearances = listOf(appearanceSchema, 1000);
 
 export const pdfRequestSchema = z.discriminatedUnion('action', [
-  z.strictObject({
-    action: z.literal('read'),
-    id,
-    /** Also puts back the marks whose saves were refused, since another program had changed the file. */
-    putsBack: z.optional(z.boolean()),
-  }),
+  z.strictObject({ action: z.literal('read'), id }),
   z.strictObject({
     action: z.literal('save'),
     id,
@@ -85,17 +80,23 @@ export interface PdfState {
 }
 
 export interface PdfReadResult extends PdfState {
-  /** The PDF to show: without Mivex's own stamps. */
+  /** The PDF to show: without the document's own stamps. */
   bytes: Uint8Array;
+  /** Another program's version was taken over, of a document that the student has marked. */
   externalChanges: boolean;
-  /** Another program's version was taken over, and has no mark as part of its pages: all can still be edited. */
-  keepsMarks?: true;
-  /** Where each page now is, or null if it is gone. Missing while they are all in their places. */
-  places?: (number | null)[];
+  /** What has become of the student's pages and marks in that version. */
+  changes?: PageChanges;
+}
+
+export interface PageChanges {
+  /** For each page, its number now, or null if it is gone. */
+  places: (number | null)[];
   /** By their numbers before, the pages that are turned, cropped or scaled now: marks on them must be measured anew. */
-  moves?: [number, PageMove][];
-  /** Of the pages that are gone, those whose marks are now only in a recovery file. */
-  lostPages?: number[];
+  moves: [number, PageMove][];
+  /** Of the pages that are gone, those with marks. They are kept, and return with their page. */
+  lostPages: number[];
+  /** The ids of the marks that the student has deleted in another program. */
+  deletedMarks: string[];
 }
 
 /**
@@ -150,6 +151,8 @@ export const isConflict = (error: unknown): boolean =>
 
 /** The stamp that shows all strokes and highlights of a page. A text box has one of its own, under its own id. */
 export const inkStampId = (page: number) => `page-${page}-ink`;
+/** Also if the page had another number then. */
+export const isInkStamp = (id: string): boolean => /^page-\d+-ink$/.test(id);
 
 /** So many pixels of a stamp's picture make one point on a page of this size. */
 export const stampDensity = ({ width, height }: { width: number; height: number }): number =>

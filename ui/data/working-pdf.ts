@@ -7,7 +7,7 @@ type Thumbnail = Omit<Extract<PdfRequest, { action: 'keepThumbnail' }>, 'action'
 
 /** The stored PDF of a document, into which the student's marks are written. */
 export const workingPdf = {
-  read: (id: string) => mivexLocal().pdf({ action: 'read', id, putsBack: true }),
+  read: (id: string) => mivexLocal().pdf({ action: 'read', id }),
   save: ({ annotations, ...page }: PageSave) =>
     mivexLocal().pdf({ action: 'save', ...page, annotations: writeMarks(annotations) }),
   marks: (id: string, page: number, known?: string) => mivexLocal().pdf({ action: 'marks', id, page, known }),

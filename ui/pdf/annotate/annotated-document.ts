@@ -11,7 +11,7 @@ import type { PdfDocument } from '../engine/index.ts';
 import { isBlank, texts } from '../marks/index.ts';
 import { createAnnotationAutosaver } from './autosave.ts';
 import { AnnotationEditor } from './editor.ts';
-import { moverTo, type OtherVersion, pageKeysOf, placeIn } from './other-version.ts';
+import { hasMoves, moverTo, type OtherVersion, type PageMover, pageKeysOf } from './other-version.ts';
 
 const unknownError = text('Unknown error', '알 수 없는 오류');
 
@@ -48,11 +48,8 @@ export interface AnnotationStorage {
   openDocument(documentId: string, signal: AbortSignal, editing: Editing): Promise<StoredDocument>;
   loadAnnotations(documentId: string, page: number): Promise<PageAnnotations>;
   saveAnnotations(documentId: string, page: number, marks: PageAnnotations): Promise<void>;
-  /**
-   * Makes another program's version the document, with all marks on it whose saves were refused. The caller destroys
-   * its `doc` too, and saves them on all but the pages that it hasn't loaded.
-   */
-  takeOtherVersion(documentId: string, unloadedPages: number[]): Promise<OtherVersion>;
+  /** Makes another program's version the document. The caller destroys its `doc` too. */
+  takeOtherVersion(documentId: string): Promise<OtherVersion>;
   /** These marks will probably be saved in a moment. */
   prepareSave(page: number, marks: PageAnnotations): void;
   /** Runs the last save of a document that is left, so that opening it again can wait for it. */
@@ -75,9 +72,6 @@ interface LeftEditor {
   /** Ends its last connection to what is stored. */
   release(): void;
 }
-
-/** So long after another version is shown, its pages in view are drawn. */
-const REDRAWN_AFTER_MS = 250;
 
 const MOST_LEFT = 5;
 /** By document, the latest last: whoever comes back from another tab finds the same tool, and can still undo. */
@@ -105,7 +99,7 @@ function editorOf(documentId: string, { annotations, unloadedPages, isAsLeft }: 
 interface DocumentView {
   onSaved(pages: number[]): void;
   /** `moveMarks` runs before the version is seen. */
-  showVersion(version: OtherVersion, moveMarks?: () => void): void;
+  showVersion(version: OtherVersion, moveMarks: () => void): void;
 }
 
 /** Saves the editor's changes until `stop` is called, and then once more. */
@@ -118,30 +112,15 @@ function startAutosave(
   const isUnloaded = (page: number) => editor.state.unloadedPages.includes(page);
   let taking: Promise<unknown> = Promise.resolve();
 
-  async function moveToOtherVersion(saved: DocumentAnnotations, refused: DocumentAnnotations) {
-    const { unloadedPages } = editor.state;
-    const version = await storage.takeOtherVersion(documentId, unloadedPages);
-    const { markedPages, pagesToEmbed } = version;
-    const unloaded = unloadedPages.map((page) => placeIn(version, page));
-    const editable = new Map<number, PageAnnotations>();
-    for (const page of markedPages) {
-      if (!unloaded.includes(page)) editable.set(page, await storage.loadAnnotations(documentId, page));
-    }
-    const moveMarks = () =>
-      editor.moveTo(
-        moverTo(version, saved, editable, refused),
-        markedPages.filter((page) => !editable.has(page)),
-      );
-    if (version.places || version.moves) {
-      await editor.penLifted(); // a stroke ends on the page where it has begun
-      showVersion(version, moveMarks);
-    } else {
-      showVersion(version);
-      // Marks that are part of the pages now would vanish until these are drawn anew.
-      await new Promise((resolve) => setTimeout(resolve, REDRAWN_AFTER_MS));
-      moveMarks();
-    }
-    return { stored: editable, unsaved: pagesToEmbed.filter((page) => editable.has(page)) };
+  async function moveToOtherVersion(saved: DocumentAnnotations): Promise<PageMover> {
+    const version = await storage.takeOtherVersion(documentId);
+    const { changes, markedPages } = version;
+    if (changes && hasMoves(changes)) await editor.penLifted(); // a stroke ends on the page where it has begun
+    const mover = moverTo(version, saved, editor.content);
+    const loaded = changes?.places.map((place, index) => (isUnloaded(index + 1) ? null : place));
+    const unloadedPages = markedPages.filter((page) => (loaded ? !loaded.includes(page) : isUnloaded(page)));
+    showVersion(version, () => editor.moveTo(mover, unloadedPages));
+    return mover;
   }
 
   async function loadPage(page: number): Promise<void> {
@@ -163,8 +142,8 @@ function startAutosave(
         throw new Error('These marks would replace the stored ones, which could not be loaded.');
       await storage.saveAnnotations(documentId, page, marks);
     },
-    takeOtherVersion(saved, refused) {
-      const moved = moveToOtherVersion(saved, refused);
+    takeOtherVersion(saved) {
+      const moved = moveToOtherVersion(saved);
       taking = moved;
       return moved;
     },
@@ -233,7 +212,7 @@ export function useAnnotatedDocument(
             pageKeys = pageKeysOf(version, pageKeys);
             // Whoever shows the earlier one must have let go of it.
             flushSync(() => {
-              moveMarks?.();
+              moveMarks();
               if (!signal.aborted) show();
             });
             if (signal.aborted) doc.destroy();

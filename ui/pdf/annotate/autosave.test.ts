@@ -2,6 +2,7 @@ import { afterEach, expect, test, vi } from 'vitest';
 import { Failure } from '#contracts/failures';
 import type { PageAnnotations } from '#core/schemas/annotations';
 import { createAnnotationAutosaver } from './autosave.ts';
+import { moverTo } from './other-version.ts';
 
 const note = (text: string): PageAnnotations => ({
   strokes: [],
@@ -148,9 +149,9 @@ test('marks that are refused are saved on the other program’s version, as soon
   vi.useFakeTimers();
   const { edit, disk, takeOtherVersion, flushOrThrow, onError } = start();
   disk.isChanged = true;
-  takeOtherVersion.mockRejectedValueOnce(new Failure('pdfDamaged')).mockImplementation(async (known) => {
+  takeOtherVersion.mockRejectedValueOnce(new Failure('pdfDamaged')).mockImplementation(async () => {
     disk.isChanged = false;
-    return { stored: known, unsaved: [2] };
+    return moverTo({}, new Map(), new Map());
   });
   edit({ 2: 'a' });
   await vi.advanceTimersByTimeAsync(800);

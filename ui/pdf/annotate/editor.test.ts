@@ -120,36 +120,25 @@ test('stored marks that come late lie below what was written meanwhile, and no u
   expect(drawn()).toEqual(['stored', 'early']);
 });
 
-test('marks that have become part of another program’s page come back with no undo; the others go along with theirs', () => {
+test('undo steps go along with their pages; what was deleted in another program comes back with none, unless it was changed here', () => {
   const { editor, draw } = open();
   const drawn = () =>
     [1, 2].map((page) => marksOn(editor.state.annotations, page).strokes.map(({ id }) => id));
-  for (const id of ['in the page', 'mine']) draw(stroke(id));
-  const known = editor.content;
-  draw(stroke('new'));
-  const stored = new Map([[2, { ...EMPTY_PAGE_ANNOTATIONS, strokes: [stroke('mine')] }]]);
-  editor.moveTo(moverTo({ places: [2, 3] }, known, stored), []);
-  expect(drawn()).toEqual([[], ['mine', 'new']]);
-  for (const left of [['mine'], []]) {
-    editor.undo();
-    expect(drawn()).toEqual([[], left]);
-  }
-  expect(editor.state.canUndo).toBe(false);
-});
-
-test('what was deleted before another program’s version came is no part of it: undo and redo go on as before', () => {
-  const { editor, draw, drawn } = open();
-  for (const id of ['first', 'last']) draw(stroke(id));
+  for (const id of ['deleted there', 'changed here', 'mine']) draw(stroke(id));
   const saved = editor.content;
   editor.beginStep();
-  editor.changePage(1, strokes.remove('last'));
-  const refused = editor.content;
-  editor.moveTo(moverTo({}, saved, refused, refused), []);
-  const steps = (['undo', 'undo', 'redo', 'redo'] as const).map((step) => {
-    editor[step]();
-    return drawn();
-  });
-  expect(steps).toEqual([['first', 'last'], ['first'], ['first', 'last'], ['first']]);
+  editor.changePage(
+    1,
+    strokes.update('changed here', (mark) => ({ ...mark, color: '#ff0000' })),
+  );
+  const deletedMarks = ['deleted there', 'changed here'];
+  const changes = { places: [2, 3], moves: [], lostPages: [], deletedMarks };
+  editor.moveTo(moverTo({ changes }, saved, editor.content), []);
+  for (const left of [['changed here', 'mine'], ['changed here', 'mine'], ['changed here'], []]) {
+    expect(drawn()).toEqual([[], left]);
+    editor.undo();
+  }
+  expect(editor.state.canUndo).toBe(false);
 });
 
 test('what can be redone again, once a new box is emptied, has moved along with its page', () => {
@@ -159,7 +148,8 @@ test('what can be redone again, once a new box is emptied, has moved along with 
   const field = placeBox();
   field.value = 'a';
   editor.storeText();
-  editor.moveTo(moverTo({ places: [2] }, new Map(), new Map()), []);
+  const changes = { places: [2], moves: [], lostPages: [], deletedMarks: [] };
+  editor.moveTo(moverTo({ changes }, new Map(), new Map()), []);
   field.value = '';
   editor.storeText();
   editor.finishTextEdit();

@@ -15,7 +15,7 @@ import {
 } from '../marks/index.ts';
 import { AnnotationHistory } from './history.ts';
 import { DEFAULT_INK } from './ink-palette.ts';
-import type { moverTo } from './other-version.ts';
+import type { PageMover } from './other-version.ts';
 
 export type ToolName = 'select' | 'text' | 'pen' | 'eraser';
 
@@ -114,12 +114,12 @@ export class AnnotationEditor {
     });
   }
 
-  /** Another program's version has taken the document's place. `before` moves what can be undone there. */
-  moveTo({ place, now, before }: ReturnType<typeof moverTo>, unloadedPages: number[]): void {
-    const annotations = now(this.#state.annotations);
-    this.#history.moveTo(before, withoutBlankBoxes(annotations));
+  /** Another program's version has taken the document's place. */
+  moveTo(mover: PageMover, unloadedPages: number[]): void {
+    const annotations = mover.marks(this.#state.annotations);
+    this.#history.moveTo(mover.marks, withoutBlankBoxes(annotations));
     const { selection, isEditing } = this.#state;
-    const page = selection && place(selection.page);
+    const page = selection && mover.page(selection.page);
     const remains = page && SELECTABLE_KINDS[selection.kind].style(marksOn(annotations, page), selection.id);
     this.#set({
       annotations,

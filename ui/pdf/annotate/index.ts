@@ -4,5 +4,5 @@ export type {
   OpenDocumentSource,
   StoredDocument,
 } from './annotated-document.ts';
-export { type OtherVersion, placeIn } from './other-version.ts';
+export type { OtherVersion } from './other-version.ts';
 export { PdfAnnotator, type WorkspaceLink } from './PdfAnnotator.tsx';

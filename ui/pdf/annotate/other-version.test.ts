@@ -5,6 +5,13 @@ import { marksOn, strokes } from '../marks/index.ts';
 import { AnnotationEditor } from './editor.ts';
 import { moverTo } from './other-version.ts';
 
+const moved = (move: PageMove) =>
+  moverTo(
+    { changes: { places: [1], moves: [[1, move]], lostPages: [], deletedMarks: [] } },
+    new Map(),
+    new Map(),
+  );
+
 test('on a page that another program has turned, marks stay at their words, also when an undo brings them back', () => {
   const editor = new AnnotationEditor(new Map());
   for (const change of [strokes.add(dot('a', 10, 20)), strokes.remove('a'), strokes.add(dot('b', 30, 40))]) {
@@ -12,7 +19,7 @@ test('on a page that another program has turned, marks stay at their words, also
     editor.changePage(1, change);
   }
   const turned: PageMove = { matrix: [0, 1, -1, 0, 300, 0], width: 300, height: 400 };
-  editor.moveTo(moverTo({ moves: [[1, turned]] }, new Map(), new Map()), []);
+  editor.moveTo(moved(turned), []);
 
   const shown = () => marksOn(editor.state.annotations, 1).strokes.map(({ id, points }) => [id, points]);
   expect(shown()).toEqual([['b', dot('b', 260, 30).points]]);
@@ -31,7 +38,6 @@ test('a note on a page that another program has cropped stays in its place, and 
     text: 'Ohm',
   });
   const cropped: PageMove = { matrix: [1, 0, 0, 1, -20, 0], width: 300, height: 300 };
-  const { now } = moverTo({ moves: [[1, cropped]] }, new Map(), new Map());
-  const marks = now(new Map([[1, { strokes: [], highlights: [], texts: [note(160)] }]]));
+  const marks = moved(cropped).marks(new Map([[1, { strokes: [], highlights: [], texts: [note(160)] }]]));
   expect(marksOn(marks, 1).texts).toEqual([note(140, 160)]);
 });

@@ -1,91 +1,76 @@
-// Another program has changed the file while the student writes on it. In its version, the marks that it had seen are
-// part of the pages: seen, but no longer edited here.
-import type { PdfReadResult } from '#contracts/pdf';
+// Another program has changed the file while the student writes on it. Their marks stay, and follow their pages.
+import type { PageChanges } from '#contracts/pdf';
 import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
 import { movedMarks } from '#shared/moved-marks';
 import type { PdfDocument } from '../engine/index.ts';
-import { highlights, joinMarks, marksOn, type PageChange, strokes, texts } from '../marks/index.ts';
+import { highlights, type PageChange, strokes, texts } from '../marks/index.ts';
 
-export interface OtherVersion extends Pick<PdfReadResult, 'places' | 'moves'> {
+export interface OtherVersion {
   doc: PdfDocument;
-  /** The pages with marks that can still be edited. */
+  /** Missing where the file was the last one again. */
+  changes?: PageChanges;
   markedPages: number[];
-  /** Those of them whose marks are yet to be stamped into it. */
-  pagesToEmbed: number[];
 }
 
-interface Mark {
-  id: string;
+/** Where the document's pages are now, with all that lies on them. */
+export interface PageMover {
+  page(number: number): number | null;
+  marks(annotations: DocumentAnnotations): DocumentAnnotations;
 }
 
-const removeMarks =
-  (goes: (mark: Mark) => boolean): PageChange =>
-  (marks) =>
-    highlights.removeWhere(goes)(texts.removeWhere(goes)(strokes.removeWhere(goes)(marks)));
-
-const marksById = ({ strokes, texts, highlights }: PageAnnotations) =>
-  new Map<string, Mark>([...strokes, ...texts, ...highlights].map((mark) => [mark.id, mark]));
-
-export const placeIn = ({ places }: Pick<OtherVersion, 'places'>, page: number): number | null =>
-  places ? (places[page - 1] ?? null) : page;
+/** Whether a page has another number or other measures now. */
+export const hasMoves = ({ places, moves }: PageChanges): boolean =>
+  moves.length > 0 || places.some((place, index) => place !== index + 1);
 
 /** One for each page of the version. A page that was there before keeps its own, wherever it is now. */
 export const pageKeysOf = (
-  { doc, places }: Pick<OtherVersion, 'doc' | 'places'>,
+  { doc, changes }: Pick<OtherVersion, 'doc' | 'changes'>,
   before: string[] = [],
 ): string[] =>
   Array.from({ length: doc.pageCount }, (_, index) => {
-    const earlier = places ? places.indexOf(index + 1) : index;
+    const earlier = changes ? changes.places.indexOf(index + 1) : index;
     return before[earlier] ?? crypto.randomUUID();
   });
 
-/**
- * Moves an editor's marks onto the version. Of those that were `saved` before, it has as part of its pages what isn't
- * among the `editable` ones now. What the student had deleted by then is neither: the `refused` marks, by page, lack it.
- */
-export function moverTo(
-  version: Pick<OtherVersion, 'places' | 'moves'>,
-  saved: DocumentAnnotations,
-  editable: DocumentAnnotations,
-  refused: DocumentAnnotations = new Map(),
-) {
-  const inPages = new Map(
-    [...saved].map(([page, marks]) => {
-      const left = marksById(marksOn(editable, placeIn(version, page) ?? 0));
-      const remaining = marksById(refused.get(page) ?? marks);
-      return [page, new Map([...marksById(marks)].filter(([id]) => remaining.has(id) && !left.has(id)))];
-    }),
+const marksById = (annotations: DocumentAnnotations) =>
+  new Map(
+    [...annotations.values()].flatMap(({ strokes, texts, highlights }) =>
+      [...strokes, ...texts, ...highlights].map((mark) => [mark.id, JSON.stringify(mark)]),
+    ),
   );
 
-  const moves = new Map(version.moves);
-
-  const move = (annotations: DocumentAnnotations, goes: (mark: Mark, asSaved: Mark) => boolean) => {
-    const moved = new Map<number, PageAnnotations>();
-    for (const [page, marks] of annotations) {
-      const place = placeIn(version, page);
-      const gone = inPages.get(page);
-      if (place === null) continue;
-      const left = gone?.size
-        ? removeMarks((mark) => {
-            const asSaved = gone.get(mark.id);
-            return asSaved !== undefined && goes(mark, asSaved);
-          })(marks)
-        : marks;
-      const shift = moves.get(page);
-      moved.set(place, joinMarks(shift ? movedMarks(left, shift) : left, marksOn(moved, place)));
-    }
-    return moved;
+const removeMarks =
+  (ids: Set<string>): PageChange =>
+  (marks) => {
+    const goes = ({ id }: { id: string }) => ids.has(id);
+    return highlights.removeWhere(goes)(texts.removeWhere(goes)(strokes.removeWhere(goes)(marks)));
   };
 
+/** What the student has deleted in the other program goes, unless they have changed it here since it was `saved`. */
+export function moverTo(
+  { changes }: Pick<OtherVersion, 'changes'>,
+  saved: DocumentAnnotations,
+  now: DocumentAnnotations,
+): PageMover {
+  const { places, moves = [], deletedMarks = [] } = changes ?? {};
+  const page = (number: number) => (places ? (places[number - 1] ?? null) : number);
+  const [before, latest] = deletedMarks.length ? [marksById(saved), marksById(now)] : [];
+  const deleted = new Set(
+    deletedMarks.filter((id) => !latest?.has(id) || latest.get(id) === before?.get(id)),
+  );
+  const moveOf = new Map(moves);
   return {
-    place: (page: number) => placeIn(version, page),
-    /** What the student has changed meanwhile stays, in its new form. */
-    now: (annotations: DocumentAnnotations) =>
-      move(
-        annotations,
-        (mark, asSaved) => mark === asSaved || JSON.stringify(mark) === JSON.stringify(asSaved),
-      ),
-    /** An undo must bring no mark back that is part of a page. */
-    before: (annotations: DocumentAnnotations) => move(annotations, () => true),
+    page,
+    marks(annotations) {
+      const moved = new Map<number, PageAnnotations>();
+      for (const [number, marks] of annotations) {
+        const place = page(number);
+        if (place === null) continue;
+        const left = deleted.size ? removeMarks(deleted)(marks) : marks;
+        const move = moveOf.get(number);
+        moved.set(place, move ? movedMarks(left, move) : left);
+      }
+      return moved;
+    },
   };
 }

@@ -122,7 +122,7 @@ test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   await expect(
     save({ annotations: earlier ? marks(40, 40) : marks(100, 100), appearances: [] }),
   ).rejects.toSatisfy(isConflict);
-  await pdfs.execute({ action: 'read', id, putsBack: true });
+  await pdfs.execute({ action: 'read', id });
 
   const [row] = database.rows('annotations', "WHERE strokes <> '[]'");
   const { strokes, texts, highlights, page_no } = row as unknown as PageAnnotations & { page_no: number };

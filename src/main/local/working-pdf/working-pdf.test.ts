@@ -23,7 +23,10 @@ import { requestContext } from '../request-context.ts';
 import { keepThumbnail, keptThumbnail } from './index.ts';
 
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
-const stamp = (number: number, contents: string) => ({ name: `mivex:note-${number}`, contents });
+const stamp = (number: number, contents: string) => ({
+  name: expect.stringMatching(new RegExp(`^mivex:[0-9a-f-]{36}:\\d+:\\d+:note-${number}$`)),
+  contents,
+});
 const link = { name: '', contents: '' };
 
 /** A library with one lecture, and a student who always saves with the revision that she got last. */
@@ -338,10 +341,12 @@ describe('failures', () => {
     ['half a PNG', 1, broken(appearance('', '').png.subarray(0, 50)), 'unexpected end'],
   ])('%s changes nothing, and the request behind it is served', async (_, page, marks, message) => {
     const lecture = await lectureOf(made.lecturePdf(), 2);
+    await lecture.read();
+    const before = lecture.preferences();
     const [saved, read] = [lecture.save(page, marks), lecture.read()];
     await expect(saved).rejects.toThrow(message);
     expect((await read).revision).toBe(sha256(lecture.original));
-    expect([lecture.rows(), lecture.preferences()]).toEqual([[], []]);
+    expect([lecture.rows(), lecture.preferences()]).toEqual([[], before]);
     await lecture.save(1, notes('next'));
     expect(lookAt(lecture.file()).annotations).toEqual([stamp(1, 'next')]);
   });
@@ -356,24 +361,24 @@ describe('failures', () => {
     expect([lecture.file(), lecture.beside(), lecture.rows()]).toEqual([lecture.original, [], []]);
   });
 
-  test('of two saves with one revision the second goes to a recovery file, even after a save of no change', async () => {
+  test('of two saves with one revision the second stays out of the file, even after a save of no change', async () => {
     const lecture = await lectureOf();
     await lecture.save(1, notes('same'));
     const [first, second] = [lecture.save(1, notes('same')), lecture.save(1, notes('late'))];
     await expect(second).rejects.toThrow(/^This PDF changed in .*recovery file/);
     expect(sha256(lecture.file())).toBe(await first);
-    expect(lecture.rows()).toMatchObject([notes('same').annotations]);
+    expect(lecture.rows()).toMatchObject([notes('late').annotations]);
     expect(lecture.beside('pending').map(String)).toEqual([
       JSON.stringify({ page: 1, annotations: notes('late').annotations }),
     ]);
   });
 
   test.each([1, 2])(
-    'another app writes at the last moment of a save of page %i: the database goes back',
+    'another app writes at the last moment of a save of page %i: the file stays theirs, and the marks are kept',
     async (page) => {
       const lecture = await lectureOf();
       await lecture.save(1, notes('before'));
-      const before = [lecture.rows(), lecture.preferences()];
+      const saved = await lecture.read();
       const { database } = lecture.store;
       vi.spyOn(database, 'durably').mockImplementationOnce((action) => {
         appendFileSync(lecture.path, '% theirs');
@@ -383,7 +388,8 @@ describe('failures', () => {
       await expect(lecture.save(page, notes('after'))).rejects.toThrow(
         /^This PDF changed while saving.*recovery file/,
       );
-      expect([lecture.rows(), lecture.preferences()]).toEqual(before);
+      expect(lecture.rows().at(-1)).toMatchObject({ page_no: page, ...notes('after').annotations });
+      expect(lecture.store.database.preference(`pdf-revision:${lecture.id}`)).toBe(saved.revision);
       expect(String(lecture.file())).toMatch(/% theirs$/);
       expect(lecture.beside('pending')).toHaveLength(1);
       expect(lecture.beside()).toHaveLength(3);
@@ -401,7 +407,11 @@ describe('failures', () => {
   test('a failure after the file is replaced does not turn the next save into a conflict', async () => {
     const lecture = await lectureOf();
     const logged = vi.spyOn(console, 'error').mockImplementationOnce(() => {});
-    vi.spyOn(lecture.store.database, 'deletePreference').mockImplementationOnce(() => {
+    const { database } = lecture.store;
+    const forget = database.deletePreference.bind(database);
+    const spy = vi.spyOn(database, 'deletePreference').mockImplementation((key) => {
+      if (!key.startsWith('pdf-writing:')) return forget(key);
+      spy.mockRestore();
       throw new Error('The disk is full.');
     });
     await lecture.save(1, notes('one'));
@@ -437,24 +447,26 @@ describe('other apps', () => {
       made.ownerPasswordPdf,
       (pdf: Buffer) => Buffer.concat([pdf, Buffer.from('% theirs\n')]),
     ],
-  ])('one %s: its version is adopted, and our marks stay visible for good', async (_, make, edit) => {
+  ])('one %s: its version is taken over, and our marks can still be edited', async (_, make, edit) => {
     const lecture = await lectureOf(make());
     await lecture.save(1, notes('mine'));
-    const rows = lecture.rows();
     const theirs = await edit(lecture.file());
     writeFileSync(lecture.path, theirs);
     await expect(lecture.save(1, notes('unsaved'))).rejects.toThrow('recovery file');
 
+    const rows = lecture.rows();
     const { bytes, ...state } = await lecture.read();
-    const frozen = { name: expect.stringMatching(/^external:[0-9a-f-]{36}$/), contents: 'mine' };
+    const places = [1, 2, 3].slice(0, lookAt(theirs).pageCount);
     expect(state).toEqual({
-      revision: sha256(lecture.file()),
+      revision: sha256(theirs),
       externalChanges: true,
-      markedPages: [],
-      pagesToEmbed: [],
+      changes: { places, moves: [], lostPages: [], deletedMarks: [] },
+      markedPages: [1],
+      pagesToEmbed: [1],
     });
-    expect(lookAt(bytes).annotations).toContainEqual(frozen);
-    expect(lecture.rows()).toEqual([]);
+    expect(lookAt(bytes).annotations).not.toContainEqual(stamp(1, 'mine'));
+    expect(lecture.rows()).toEqual(rows);
+    expect(rows).toMatchObject([notes('unsaved').annotations]);
     expect(lecture.beside('recovery').map(String)).toEqual([JSON.stringify(rows)]);
     expect(lecture.beside('external').map(sha256)).toEqual([sha256(theirs)]);
 
@@ -474,7 +486,7 @@ describe('other apps', () => {
     expect(lookAt(lecture.file(), 4).annotations).toEqual([stamp(1, 'more room')]);
   });
 
-  test('an adoption that is disturbed or fails leaves their file and our marks alone', async () => {
+  test('a taking over that is disturbed or fails leaves their file and our marks alone', async () => {
     const lecture = await lectureOf();
     await lecture.save(1, notes('mine'));
     const { database } = lecture.store;
@@ -500,11 +512,11 @@ describe('other apps', () => {
 
 type Lost = Awaited<ReturnType<typeof lectureOf>> & { backup: Buffer };
 
-test.each<[string, (lecture: Lost) => unknown]>([
-  ['the sync', ({ store, id, original }) => store.pdfs.restoreFile(id, original)],
-  ['the student', ({ path, original }) => writeFileSync(path, original)],
-  ['a backup', ({ path, backup }) => writeFileSync(path, backup)],
-])('a lost file that %s puts back gets its marks again', async (_, putBack) => {
+test.each<[string, (lecture: Lost) => unknown, number[]]>([
+  ['the sync', ({ store, id, original }) => store.pdfs.restoreFile(id, original), [1, 2]],
+  ['the student', ({ path, original }) => writeFileSync(path, original), [1, 2]],
+  ['a backup', ({ path, backup }) => writeFileSync(path, backup), [2]],
+])('a lost file that %s puts back gets its marks again', async (_, putBack, pagesToEmbed) => {
   const lecture = await lectureOf();
   await lecture.save(1, notes('mine'));
   const backup = lecture.file();
@@ -513,7 +525,7 @@ test.each<[string, (lecture: Lost) => unknown]>([
   await expect(lecture.read()).rejects.toMatchObject({ code: 'pdfMissing', detail: lecture.path });
   await putBack(Object.assign(lecture, { backup }));
   await lecture.store.pdfs.peek(lecture.id, 1); // as the window does first
-  expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed: [1, 2] });
+  expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed });
   expect(lecture.rows()).toMatchObject([notes('mine').annotations, notes('later').annotations]);
 });
 
@@ -568,7 +580,7 @@ test('a peek shows what a read would, and leaves a file that another app has cha
   const before = everything();
   expect(await peek()).toBeUndefined();
   expect(everything()).toEqual(before);
-  expect(await lecture.read()).toMatchObject({ externalChanges: true, markedPages: [] });
+  expect(await lecture.read()).toMatchObject({ externalChanges: true, markedPages: [2] });
 });
 
 test('a lecture that is marked while it is still being sent arrives whole', async () => {

@@ -1,4 +1,3 @@
-import { createHash } from 'node:crypto';
 import { promisify } from 'node:util';
 import { deflate, inflateSync } from 'node:zlib';
 import { convertPng } from '../format/library.ts';
@@ -19,25 +18,6 @@ const signatureAndHeader = Buffer.from('89504e470d0a1a0a0000000d49484452', 'hex'
 const canvasFormat = Buffer.from([8, 6, 0, 0, 0]);
 /** Quickly, and on a thread of its own. */
 const pack = (pixels: Buffer) => promisify(deflate)(pixels, { level: 3, chunkSize: 1 << 18 });
-
-/**
- * Tells a picture in its place from all others, also once another program has written the file anew. Such a program may
- * round the sides, which are half points: a quarter more keeps them from the edge.
- */
-export function fingerprintOf({ width, height, colours, opacity }: Picture, sides: number[]): string {
-  const hash = createHash('sha256').update(colours);
-  if (opacity) hash.update(opacity);
-  const place = sides.map((side) => Math.floor(side + 0.25)).join(',');
-  return `${width}x${height} ${place} ${hash.digest('base64url').slice(0, 22)}`;
-}
-
-export const sizeOf = (fingerprint: string): string => fingerprint.split(' ', 1)[0] ?? '';
-
-/** The picture's size in pixels, and the sides of its place. */
-export function measuresIn(fingerprint: string) {
-  const [size = '', place = ''] = fingerprint.split(' ');
-  return { pixels: size.split('x').map(Number), sides: place.split(',').map(Number) };
-}
 
 export async function pictureOf(bytes: Uint8Array): Promise<Picture> {
   const png = Buffer.from(bytes.buffer, bytes.byteOffset, bytes.length);

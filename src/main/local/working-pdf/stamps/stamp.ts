@@ -2,20 +2,30 @@
 
 import { deflateSync } from 'node:zlib';
 import type { AnnotationAppearance } from '#contracts/pdf';
-import { OWN_STAMP_PREFIX } from '#contracts/pdf';
 import type { Page, PdfFile } from '../format/pdf-file.ts';
 import type { Update } from '../format/update.ts';
-import { decimal, dict, flateStream, PdfString, type Ref, type Value } from '../format/values.ts';
+import { decimal, dict, flateStream, PdfString, Ref, Stream, type Value } from '../format/values.ts';
+import { nameOf, ownStamp, type Saves, type StampName } from './ownership.ts';
 import { embedPicture, type Picture } from './picture.ts';
 
 export interface Stamp extends Omit<AnnotationAppearance, 'png'> {
   picture: Picture;
 }
 
-export function embedStamp({ id, text, rect, matrix, picture }: Stamp, add: (object: Value) => Ref) {
+/** A stamp's name also stands in its form: some programs drop the annotation's name, or draw the form into the page. */
+const NAME_IN_FORM = 'MivexStamp';
+/** A program that draws stamps into a page may wrap them in forms of its own. */
+const MOST_LEVELS = 3;
+
+export function embedStamp(
+  { id, text, rect, matrix, picture }: Stamp,
+  save: Omit<StampName, 'id'>,
+  add: (object: Value) => Ref,
+) {
+  const name = PdfString.of(nameOf({ ...save, id }), 'literal');
   const resources = dict({ XObject: dict({ Image: embedPicture(picture, add) }) });
   const form = flateStream(
-    { Type: 'XObject', Subtype: 'Form', BBox: rect, Resources: resources },
+    { Type: 'XObject', Subtype: 'Form', BBox: rect, Resources: resources, [NAME_IN_FORM]: name },
     deflateSync(`q ${matrix.map(decimal).join(' ')} cm /Image Do Q`),
   );
   return add(
@@ -23,7 +33,7 @@ export function embedStamp({ id, text, rect, matrix, picture }: Stamp, add: (obj
       Type: 'Annot',
       Subtype: 'Stamp',
       Rect: rect,
-      NM: PdfString.of(OWN_STAMP_PREFIX + id, 'literal'),
+      NM: name,
       Contents: PdfString.of(text, 'hex'),
       F: 4, // printed with the page
       AP: dict({ N: add(form) }),
@@ -31,15 +41,51 @@ export function embedStamp({ id, text, rect, matrix, picture }: Stamp, add: (obj
   );
 }
 
-/** The id of the stamp, if the annotation is one of ours. */
-export function ownStampId(file: PdfFile, entry: Value): string | undefined {
+const emptyForm = flateStream({ Type: 'XObject', Subtype: 'Form', BBox: [0, 0, 0, 0] }, deflateSync(''));
+
+const nameIn = (value: Value): string => (value instanceof PdfString ? value.text : '');
+
+function nameInForm(file: PdfFile, form: Value): string {
+  return form instanceof Stream ? nameIn(file.get(form.dict, NAME_IN_FORM)) : '';
+}
+
+/** Whose the annotation is, if it is one of the document's own stamps. */
+export function ownStampIn(file: PdfFile, entry: Value, saves: Saves): StampName | undefined {
   try {
     const annotation = file.resolve(entry);
-    const name = annotation instanceof Map && file.get(annotation, 'NM');
-    if (name instanceof PdfString && name.text.startsWith(OWN_STAMP_PREFIX))
-      return name.text.slice(OWN_STAMP_PREFIX.length);
+    if (!(annotation instanceof Map)) return undefined;
+    const named = ownStamp(nameIn(file.get(annotation, 'NM')), saves);
+    if (named || file.get(annotation, 'Subtype') !== 'Stamp') return named;
+    const appearances = file.get(annotation, 'AP');
+    return ownStamp(appearances instanceof Map ? nameInForm(file, file.get(appearances, 'N')) : '', saves);
   } catch {} // another program's damaged annotation must not keep the lecture from opening
   return undefined;
+}
+
+export interface DrawnStamp {
+  form: Ref;
+  name: StampName;
+}
+
+/** The stamps that another program has made part of the page's content. */
+function* drawnIn(file: PdfFile, holder: Value, saves: Saves, levels = MOST_LEVELS): Generator<DrawnStamp> {
+  const resources = holder instanceof Map ? file.get(holder, 'Resources') : null;
+  const objects = resources instanceof Map ? file.get(resources, 'XObject') : null;
+  for (const entry of objects instanceof Map ? objects.values() : []) {
+    const form = file.resolve(entry);
+    if (!(form instanceof Stream && file.get(form.dict, 'Subtype') === 'Form')) continue;
+    const name = ownStamp(nameInForm(file, form), saves);
+    if (name && entry instanceof Ref) yield { form: entry, name };
+    else if (levels > 1) yield* drawnIn(file, form.dict, saves, levels - 1);
+  }
+}
+
+export function drawnOn(file: PdfFile, page: Page, saves: Saves): DrawnStamp[] {
+  try {
+    return [...drawnIn(file, page.dict, saves)];
+  } catch {
+    return []; // what surprises us isn't one of our stamps any more
+  }
 }
 
 export function annotationsOf(file: PdfFile, page: Page) {
@@ -53,20 +99,34 @@ export const withAnnotations = (page: Page, annotations: Value[]) =>
 /** A page with its links and other programs' annotations. */
 export interface BarePage extends Page {
   others: Value[];
+  drawn: DrawnStamp[];
   hadOwnStamps: boolean;
 }
 
-export function barePages(file: PdfFile): BarePage[] {
+export function barePages(file: PdfFile, saves: Saves): BarePage[] {
+  // A form is never packed, so its keys can be seen from outside. Few files have one of ours here.
+  const mayBeDrawn = file.bytes.includes(`/${NAME_IN_FORM}`);
   return file.pages().map((page) => {
     const all = annotationsOf(file, page);
-    const others = all.filter((entry) => ownStampId(file, entry) === undefined);
-    return { ...page, others, hadOwnStamps: others.length < all.length };
+    const others = all.filter((entry) => !ownStampIn(file, entry, saves));
+    const drawn = mayBeDrawn ? drawnOn(file, page, saves) : [];
+    return { ...page, others, drawn, hadOwnStamps: others.length < all.length || drawn.length > 0 };
   });
 }
 
 export const withoutStamps = (page: BarePage): Page =>
   page.hadOwnStamps ? { ref: page.ref, dict: withAnnotations(page, page.others) } : page;
 
+/** Takes out the stamps that were drawn into the page: their forms stay, and show nothing. */
+export function emptyDrawnForms({ drawn }: BarePage, set: (form: Ref, empty: Value) => void): void {
+  const forms = new Map(drawn.map(({ form }) => [form.number, form]));
+  for (const form of forms.values()) set(form, emptyForm);
+}
+
 export function removeMivexAnnotations(update: Update, pages: BarePage[]) {
-  for (const page of pages) if (page.hadOwnStamps) update.set(page.ref, withoutStamps(page).dict);
+  for (const page of pages) {
+    if (!page.hadOwnStamps) continue;
+    update.set(page.ref, withoutStamps(page).dict);
+    emptyDrawnForms(page, (form, empty) => void update.set(form, empty));
+  }
 }

@@ -11,7 +11,15 @@ import {
   writeUpdate,
 } from '../format/update.ts';
 import { dict, PdfString, Ref, unusual, type Value } from '../format/values.ts';
-import { type BarePage, barePages, embedStamp, type Stamp, withAnnotations } from './stamp.ts';
+import { isKnownSave, type Saves, type StampName } from './ownership.ts';
+import {
+  type BarePage,
+  barePages,
+  embedStamp,
+  emptyDrawnForms,
+  type Stamp,
+  withAnnotations,
+} from './stamp.ts';
 
 export interface StampedPdf {
   base: FileEnd;
@@ -20,29 +28,39 @@ export interface StampedPdf {
   stamped: ReadonlyMap<number, WrittenObject[]>;
 }
 
-/** In the section's trailer: the length of the base, the offset of the section's cross-references, random bytes. */
+/**
+ * In the section's trailer: the length of the base, the offset of the section's cross-references, random bytes, the
+ * document, and the number of the save.
+ */
 const sectionKey = 'MivexMarks';
 
 /** The file without our section, and the file as the next save needs to know it. */
-export function openStampedPdf(bytes: Buffer): { baseFile: PdfFile; pdf: StampedPdf } {
+export function openStampedPdf(bytes: Buffer, saves: Saves): { baseFile: PdfFile; pdf: StampedPdf } {
   const file = new PdfFile(bytes);
   file.requireSoundPlaces();
-  const length = baseLength(file);
+  const length = baseLength(file, saves);
   const baseFile = length ? new PdfFile(bytes.subarray(0, length)) : file;
-  const pages = barePages(baseFile);
+  const pages = barePages(baseFile, saves);
   return {
     baseFile,
     pdf: { base: endOf(baseFile), pages, stamped: length ? readSection(file, pages) : new Map() },
   };
 }
 
-/** Other programs copy the key into their own trailers, so it counts only where we wrote it. */
-function baseLength({ bytes, newest }: PdfFile) {
-  const [length, offset] = [newest.trailer.get(sectionKey)].flat();
+/**
+ * Other programs copy the key into their own trailers, so it counts only where we wrote it. What another document's
+ * save has added, or one that this library doesn't know, is part of the base.
+ */
+function baseLength({ bytes, newest }: PdfFile, saves: Saves) {
+  const [length, offset, , document, save] = [newest.trailer.get(sectionKey)].flat();
   const closing = closingLines(newest.offset);
-  const isOurs =
+  const isWhole =
     offset === newest.offset && bytes.toString('latin1', bytes.length - closing.length) === closing;
-  return isOurs && typeof length === 'number' ? length : undefined;
+  const isOurs =
+    document instanceof PdfString
+      ? isKnownSave({ document: document.text, save: Number(save) }, saves)
+      : saves.hasNameless;
+  return isWhole && isOurs && typeof length === 'number' ? length : undefined;
 }
 
 function readSection({ bytes, newest }: PdfFile, pages: BarePage[]) {
@@ -69,7 +87,12 @@ export function detached(pdf: StampedPdf): StampedPdf {
 }
 
 /** The PDF with exactly these stamps of ours on one page. */
-export function stampPage(pdf: StampedPdf, pageNumber: number, stamps: Stamp[]): StampedPdf {
+export function stampPage(
+  pdf: StampedPdf,
+  pageNumber: number,
+  stamps: Stamp[],
+  save: Omit<StampName, 'id'>,
+): StampedPdf {
   const page = pdf.pages[pageNumber - 1];
   if (!page) throw new Error('PDF page not found.');
   const stamped = new Map(pdf.stamped);
@@ -85,14 +108,18 @@ export function stampPage(pdf: StampedPdf, pageNumber: number, stamps: Stamp[]):
     objects.push(writeObject(ref, object, pdf.base.encryption));
     return ref;
   };
-  const annotations = [...page.others, ...stamps.map((stamp) => embedStamp(stamp, add))];
+  emptyDrawnForms(page, (form, empty) => {
+    if (!taken.has(form.number)) objects.push(writeObject(form, empty, pdf.base.encryption));
+  });
+  const annotations = [...page.others, ...stamps.map((stamp) => embedStamp(stamp, save, add))];
   objects.push(writeObject(page.ref, withAnnotations(page, annotations), pdf.base.encryption));
   return { ...pdf, stamped: stamped.set(pageNumber, objects) };
 }
 
 /** What follows the base. It is never the same twice, so that every save gives the file a new revision. */
-export function writeSection({ base, stamped }: StampedPdf) {
-  return writeUpdate(base, [...stamped.values()].flat(), (offset) =>
-    dict({ [sectionKey]: [base.length, offset, new PdfString(randomBytes(8), 'hex')] }),
-  );
+export function writeSection({ base, stamped }: StampedPdf, { document, save }: Omit<StampName, 'id'>) {
+  return writeUpdate(base, [...stamped.values()].flat(), (offset) => {
+    const random = new PdfString(randomBytes(8), 'hex');
+    return dict({ [sectionKey]: [base.length, offset, random, PdfString.of(document, 'literal'), save] });
+  });
 }

@@ -4,7 +4,9 @@ import { Failure, fromPlain, type PlainFailure } from '#contracts/failures';
 import script from './main.ts?thread';
 import type { tasks } from './versions.ts';
 
-export type { AdoptedVersion, NextVersion, SavedVersion, ShownParts } from './versions.ts';
+export type { KnownPage } from './other-version.ts';
+export type { PageSigns } from './places.ts';
+export type { FoundVersion, NextVersion, SavedVersion, ShownParts } from './versions.ts';
 
 type Tasks = typeof tasks;
 

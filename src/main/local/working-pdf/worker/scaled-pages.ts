@@ -2,8 +2,16 @@
 // done the same to them.
 import { stampDensity } from '#contracts/pdf';
 import { type Matrix, movedPoint, type PageMove } from '#shared/moved-marks';
-import type { FoundStamp } from '../stamps/adopt.ts';
 import type { PageFrame } from './page-frame.ts';
+
+/** A stamp as the last save of its page has left it: where it lay on the page, and where it lies now. */
+export interface FoundStamp {
+  page: number;
+  pageNow: number;
+  pixels: number[];
+  sides: number[];
+  sidesNow: number[];
+}
 
 /** One page in two versions. */
 interface FramePair {

@@ -12,8 +12,8 @@ import { rewrite } from '../format/library.ts';
 import { PdfFile } from '../format/pdf-file.ts';
 import { withSinglePage } from '../format/single-page.ts';
 import { Update } from '../format/update.ts';
-import { adoptStamps, type LeftStamp, type Places } from '../stamps/adopt.ts';
-import { fingerprintOf, type Picture, pictureOf } from '../stamps/picture.ts';
+import type { Saves, StampName } from '../stamps/ownership.ts';
+import { type Picture, pictureOf } from '../stamps/picture.ts';
 import { removeMivexAnnotations, type Stamp, withoutStamps } from '../stamps/stamp.ts';
 import { detached, openStampedPdf, type StampedPdf, stampPage, writeSection } from '../stamps/stamped-pdf.ts';
 import {
@@ -27,7 +27,8 @@ import {
 } from '../stored-file.ts';
 import { recoverPdfText } from '../text-recovery/recover-text.ts';
 import { emptyLecture } from './empty-lecture.ts';
-import { findPages } from './places.ts';
+import { compareVersion, type KnownPage, type OtherVersion, stampsIn } from './other-version.ts';
+import { type PageSigns, signsOf } from './places.ts';
 import { withScratch } from './scratch.ts';
 
 /** A version that lies flushed in a temporary file, ready to take the stored PDF's place. */
@@ -42,15 +43,18 @@ export interface NextVersion {
 
 /** The same, made by a save. */
 export interface SavedVersion extends NextVersion {
-  /** The fingerprints of the page's stamps, by their ids. */
-  stamps: Record<string, string>;
+  /** By their ids, the sizes of the page's stamps in pixels, and their sides. */
+  stamps: Record<string, number[]>;
 }
 
-/** Another program's version, in which our stamps are no longer ours. */
-export interface AdoptedVersion extends NextVersion, Places {
-  pageCount: number;
-  /** The stamps whose marks the student goes on editing: the pages lack them now. */
-  editable: LeftStamp[];
+/** Another program's version, as it lies in the stored PDF's place. */
+export interface FoundVersion extends OtherVersion {
+  identity?: string;
+  saves: Saves;
+  /** The pages that it was compared with. */
+  known: KnownPage[];
+  /** A copy in a temporary file, where one is wanted. */
+  temporary?: string;
 }
 
 interface Version {
@@ -85,13 +89,13 @@ function remember(path: string, version: Version) {
 type Opened = ReturnType<typeof openStampedPdf> & { bytes: Buffer };
 
 /** As it is, or else after as few of the `remedies` as it takes. */
-async function open(bytes: Buffer, remedies = [repair, rewrite]): Promise<Opened> {
+async function open(bytes: Buffer, saves: Saves, remedies = [repair, rewrite]): Promise<Opened> {
   try {
-    return { ...openStampedPdf(bytes), bytes };
+    return { ...openStampedPdf(bytes, saves), bytes };
   } catch (error) {
     const [remedy, ...others] = remedies;
     if (!remedy || codeOf(error) === 'pdfNeedsPassword') throw error;
-    return open(await remedy(bytes), others);
+    return open(await remedy(bytes), saves, others);
   }
 }
 
@@ -126,21 +130,9 @@ async function displayCopy(baseFile: PdfFile, { pages }: StampedPdf) {
 
 interface FileToRead {
   path: string;
+  /** The revision that the library knows. */
   expected?: string;
-  /** The database has no marks for it. */
-  isNew: boolean;
-  /** It was missing at an earlier request. */
-  wasMissing: boolean;
-}
-
-/** Whether the file isn't the `expected` revision, or is new and came with stamps. */
-function isForeign({ pdf: { stamped, pages } }: Opened, revision: string, file: FileToRead) {
-  const { expected, isNew, wasMissing } = file;
-  // Stamps outside our own section: another program has written the whole file anew.
-  const isRewritten = pages.some((page) => page.hadOwnStamps);
-  // In place of a lost file, any other is a copy of it, clean or from a backup.
-  if (!isNew && expected && expected !== revision) return isRewritten || !wasMissing;
-  return isNew && (isRewritten || stamped.size > 0);
+  saves: Saves;
 }
 
 /** The PDF to show is so many bytes of the stored file, followed by a `tail`. */
@@ -151,6 +143,8 @@ export interface ShownParts {
   identity: string | undefined;
   length: number;
   tail: Uint8Array;
+  /** Only where they were asked for. */
+  signs?: PageSigns[];
 }
 
 function openingPage({ baseFile, pdf: { pages } }: Opened, number: number): Uint8Array | undefined {
@@ -181,66 +175,105 @@ function storedRevision(path: string, changed: string, stored: Buffer): string {
 const lastShown = new Map<string, ShownParts>();
 
 /** Returns nothing for a file that another program has written, and fails for one that needs a repair. The read that follows handles both. */
-async function peek(request: FileToRead & { page: number }): Promise<ShownParts | undefined> {
-  const { page, ...file } = request;
-  const [identity, changed] = [identityOf(file.path), lastChangeOf(file.path)];
+async function peek(
+  request: FileToRead & { page: number; wantsSigns: boolean },
+): Promise<ShownParts | undefined> {
+  const { page, path, expected, saves, wantsSigns } = request;
+  const [identity, changed] = [identityOf(path), lastChangeOf(path)];
   const key = JSON.stringify([changed, request]);
   const known = lastShown.get(key);
   if (known) return known;
-  return withScratch(statSync(file.path).size, async (stored) => {
-    readInto(stored, file.path);
-    const opened = await open(stored, []);
-    const revision = storedRevision(file.path, changed, stored);
-    if (isForeign(opened, revision, file)) return undefined;
-    const parts = { ...(await shownParts(opened, page)), revision, identity };
-    if (lastChangeOf(file.path) === changed) lastShown.set(key, parts);
+  return withScratch(statSync(path).size, async (stored) => {
+    readInto(stored, path);
+    const opened = await open(stored, saves, []);
+    const revision = storedRevision(path, changed, stored);
+    // A library that was made anew meets its own stamps as another's.
+    const isForeign = expected ? expected !== revision : stored.includes(saves.document);
+    if (isForeign) return undefined;
+    const signs = wantsSigns ? signsOf(opened.baseFile, saves) : undefined;
+    const parts = { ...(await shownParts(opened, page)), revision, identity, signs };
+    if (lastChangeOf(path) === changed) lastShown.set(key, parts);
     for (const oldest of [...lastShown.keys()].slice(0, -mostRecent)) lastShown.delete(oldest);
     return parts;
   });
 }
 
+const noSaves: Saves = { document: '', last: 0, unknown: [], hasNameless: false };
+
 /** What a first lecture would wait for: fresh memory, and code that has never run. */
 async function warm(_: null): Promise<void> {
   await withScratch(USUAL_LECTURE_BYTES, (room) => void room.fill(0));
-  await shownParts(await open(emptyLecture()), 1);
+  await shownParts(await open(emptyLecture(), noSaves), 1);
 }
 
-/** The PDF to show. Of a file that another has written, also the version in which its stamps are no longer ours. */
-async function read({ left, ...file }: FileToRead & { left: LeftStamp[] }) {
-  const { path } = file;
+/** Numbers that the library never gave are from after its backup, and those stamps aren't its own. */
+function withUnknown(saves: Saves, file: PdfFile): Saves {
+  const last = Math.max(saves.last, ...stampsIn(file, saves).map(({ save }) => save));
+  return last > saves.last ? { ...saves, last, unknown: [...saves.unknown, [saves.last + 1, last]] } : saves;
+}
+
+const asKnown = (signs: PageSigns[]): KnownPage[] =>
+  signs.map((page, index) => ({ ...page, key: index + 1, isGone: false }));
+
+/** Earlier versions of Mivex kept no signs, but the previous version has the same pages. */
+async function signsBefore(path: string, saves: Saves): Promise<PageSigns[] | undefined> {
+  try {
+    const { baseFile } = await open(readPdf(`${path}.previous.pdf`), saves, []);
+    return signsOf(baseFile, saves);
+  } catch {
+    return undefined; // missing or damaged, it tells nothing
+  }
+}
+
+interface ReadRequest extends FileToRead {
+  /** The pages that the library knows. */
+  known?: KnownPage[];
+  keepsCopy: boolean;
+}
+
+interface ReadVersion {
+  revision: string;
+  /** The PDF to show. */
+  bytes: Uint8Array;
+  saves: Saves;
+  /** Of a document that the library didn't know. */
+  signs?: PageSigns[];
+  /** Of a file that another program has written: what it has of the known pages. */
+  found?: FoundVersion;
+}
+
+async function read({ path, expected, known, keepsCopy, ...request }: ReadRequest): Promise<ReadVersion> {
   const identity = identityOf(path);
   const stored = readPdf(path);
-  const opened = await open(stored);
+  let opened = await open(stored, request.saves);
+  const isForeign = versionOf(stored, opened).revision !== expected;
+  const saves = isForeign ? withUnknown(request.saves, new PdfFile(opened.bytes)) : request.saves;
+  if (saves !== request.saves) opened = await open(stored, saves);
+  const { baseFile, pdf } = opened;
   const version = versionOf(stored, opened);
-  if (!isForeign(opened, version.revision, file)) {
-    remember(path, { ...version, pdf: detached(version.pdf), identity });
-    const bytes = await displayCopy(opened.baseFile, opened.pdf);
-    return { revision: version.revision, bytes, pageCount: opened.pdf.pages.length };
-  }
+  remember(path, { ...version, pdf: detached(pdf), identity });
+  const shown = { revision: version.revision, bytes: await displayCopy(baseFile, pdf), saves };
+  if (!isForeign || !expected) return { ...shown, signs: known ? undefined : signsOf(baseFile, saves) };
 
-  const update = new Update(new PdfFile(opened.bytes));
-  const previous = `${path}.previous.pdf`;
-  const { editable, places, moves } = adoptStamps(update, left, {
-    open: () => new PdfFile(readPdf(previous)),
-    findPages: (stamps) => findPages({ before: previous, now: update.file }, stamps),
-  });
-  const disowned = update.apply();
-  const { baseFile, pdf } = openStampedPdf(disowned);
-  const bytes = await displayCopy(baseFile, pdf);
-  const revision = hashOf(disowned).digest('hex');
-  const pageCount = pdf.pages.length;
-  const next = readyToReplace(path, identity, writeTemporary(path, 0, [disowned]), revision);
-  const adopted: AdoptedVersion = { ...next, pageCount, editable, places, moves };
-  return { revision, bytes, pageCount, adopted };
+  const now = new PdfFile(opened.bytes);
+  const pages = known ?? asKnown((await signsBefore(path, saves)) ?? signsOf(now, saves));
+  const found: FoundVersion = {
+    ...compareVersion(now, pages, saves),
+    identity,
+    saves,
+    known: pages,
+    temporary: keepsCopy ? temporaryCopyOf(path) : undefined,
+  };
+  return { ...shown, found };
 }
 
-async function storedVersion(path: string, revision: string): Promise<Version | undefined> {
+async function storedVersion({ path, revision, saves }: StoredRevision): Promise<Version | undefined> {
   const identity = identityOf(path);
   const known = recent.get(path);
   if (identity && known?.identity === identity) return known.revision === revision ? known : undefined;
   const stored = readPdf(path);
   if (hashOf(stored).digest('hex') !== revision) return undefined;
-  const version = versionOf(stored, await open(stored));
+  const version = versionOf(stored, await open(stored, saves));
   return { ...version, pdf: detached(version.pdf), identity };
 }
 
@@ -257,11 +290,17 @@ async function stampsOf(appearances: AnnotationAppearance[]) {
   return stamps;
 }
 
-interface PageToStamp {
+interface StoredRevision {
   path: string;
   revision: string;
+  saves: Saves;
+}
+
+interface PageToStamp extends StoredRevision {
   page: number;
   appearances: AnnotationAppearance[];
+  /** What all of its stamps are named after. */
+  save: Omit<StampName, 'id'>;
 }
 
 /** A true copy: after a save that is refused or cut off, a link would still be the PDF that other apps write to. */
@@ -278,13 +317,13 @@ const hashOn = (hash: Hash, pieces: Buffer[]) =>
 
 /** Prepares the version with these stamps on one page. Returns nothing if the file no longer is that revision. */
 async function stamp(request: PageToStamp): Promise<SavedVersion | undefined> {
-  const { path, page } = request;
-  const stored = await storedVersion(path, request.revision);
+  const { path, page, save } = request;
+  const stored = await storedVersion(request);
   if (!stored) return undefined;
   const { baseHash, rewritten, identity } = stored;
   const stamps = await stampsOf(request.appearances);
-  const pdf = stampPage(stored.pdf, page, stamps);
-  const section = writeSection(pdf);
+  const pdf = stampPage(stored.pdf, page, stamps, save);
+  const section = writeSection(pdf, save);
   // After a line break, the section begins with the other pages' objects. While one page is written on, they stay.
   const others = [...pdf.stamped].flatMap(([number, objects]) => (number === page ? [] : objects)).length + 1;
   const hash =
@@ -306,7 +345,9 @@ async function stamp(request: PageToStamp): Promise<SavedVersion | undefined> {
   const next = readyToReplace(path, identity, temporary, revision);
   return {
     ...next,
-    stamps: Object.fromEntries(stamps.map(({ id, picture, rect }) => [id, fingerprintOf(picture, rect)])),
+    stamps: Object.fromEntries(
+      stamps.map(({ id, picture: { width, height }, rect }) => [id, [width, height, ...rect]]),
+    ),
   };
 }
 
@@ -321,9 +362,9 @@ export const tasks = {
   peek,
   warm,
   /** So that the save needs neither to read the file nor to convert these pictures. */
-  async warmSave({ path, revision, appearances }: Omit<PageToStamp, 'page'>) {
-    const version = await storedVersion(path, revision);
-    if (version) remember(path, version);
+  async warmSave({ appearances, ...stored }: StoredRevision & Pick<PageToStamp, 'appearances'>) {
+    const version = await storedVersion(stored);
+    if (version) remember(stored.path, version);
     await stampsOf(appearances);
   },
   stamp,

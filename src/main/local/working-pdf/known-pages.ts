@@ -1,0 +1,126 @@
+// What the database knows of a document's pages and saves, so that another program's version can be compared with it.
+import * as z from 'zod/mini';
+import { storedJson } from '../checked.ts';
+import type { LocalDatabase } from '../database/index.ts';
+import { type MarksRow, readStamped } from './page-records.ts';
+import type { Saves } from './stamps/ownership.ts';
+import type { KnownPage } from './worker/index.ts';
+import { type PageSigns, pageSignsSchema } from './worker/places.ts';
+
+const pagesKey = (id: string) => `pdf-pages:${id}`;
+/** Of the last save. */
+export const saveKey = (id: string) => `pdf-save:${id}`;
+const goneKey = (id: string, page: number | '*') => `pdf-gone:${id}:${page}`;
+
+const keyedPageSchema = z.object({ key: z.int(), ...pageSignsSchema.shape });
+export type KeyedPage = z.infer<typeof keyedPageSchema>;
+
+/** Keys are never given twice, so that a stamp always tells its page. */
+const pagesSchema = z.object({
+  pages: z.array(keyedPageSchema),
+  nextKey: z.int(),
+  unknownSaves: z.array(z.tuple([z.int(), z.int()])),
+  hasNameless: z.boolean(),
+});
+type Pages = z.infer<typeof pagesSchema>;
+
+/** A page with marks that another program has removed. */
+const goneSchema = z.object({
+  page: keyedPageSchema,
+  row: z.object({ strokes: z.string(), texts: z.string(), highlights: z.string(), updated_at: z.string() }),
+});
+
+export class KnownPages {
+  readonly #database: LocalDatabase;
+  #last?: { text?: string; pages?: Pages };
+
+  constructor(database: LocalDatabase) {
+    this.#database = database;
+  }
+
+  marked(id: string): number[] {
+    const rows = this.#database
+      .statement('SELECT page_no FROM annotations WHERE document_id = ? ORDER BY page_no')
+      .all(id);
+    return rows.map(({ page_no }) => Number(page_no));
+  }
+
+  /** Each save asks for it, and it seldom changes. */
+  #stored(id: string): Pages | undefined {
+    const text = this.#database.preference(pagesKey(id));
+    if (this.#last?.text !== text) this.#last = { text, pages: storedJson(pagesSchema, text) };
+    return this.#last?.pages;
+  }
+
+  areStored(id: string): boolean {
+    return this.#database.preference(pagesKey(id)) !== undefined;
+  }
+
+  /** `revision` is the one that the database has of the file. */
+  saves(id: string, revision: string | undefined): Saves {
+    const stored = this.#stored(id);
+    const wasMarkedEarlier = revision !== undefined || this.marked(id).length > 0;
+    return {
+      document: id,
+      last: Number(this.#database.preference(saveKey(id)) ?? 0),
+      unknown: stored?.unknownSaves ?? [],
+      hasNameless: stored?.hasNameless ?? wasMarkedEarlier,
+    };
+  }
+
+  noteSave(id: string, save: number): void {
+    this.#database.setPreference(saveKey(id), String(save));
+  }
+
+  /** On the stamps of a page that isn't known yet, its number will do: keys are given in this order. */
+  keyOf(id: string, page: number): number {
+    return this.#stored(id)?.pages[page - 1]?.key ?? page;
+  }
+
+  note(id: string, saves: Saves, pages: KeyedPage[], nextKey = pages.length + 1): void {
+    const { unknown: unknownSaves, hasNameless } = saves;
+    const stored: Pages = { pages, nextKey, unknownSaves, hasNameless };
+    this.#database.setPreference(pagesKey(id), JSON.stringify(stored));
+    if (saves.last) this.noteSave(id, saves.last);
+  }
+
+  noteFirst(id: string, saves: Saves, signs: PageSigns[]): void {
+    this.note(
+      id,
+      saves,
+      signs.map((page, index) => ({ key: index + 1, ...page })),
+    );
+  }
+
+  nextKey(id: string): number | undefined {
+    return this.#stored(id)?.nextKey;
+  }
+
+  /** Returns nothing for a document that is opened for the first time. */
+  known(id: string): KnownPage[] | undefined {
+    const present = this.#stored(id)?.pages.map((page, index) => {
+      const stamped = readStamped(this.#database, id, index + 1);
+      return { ...page, isGone: false, stamped };
+    });
+    return present && [...present, ...this.#gone(id).map(({ page }) => ({ ...page, isGone: true }))];
+  }
+
+  #gone(id: string) {
+    const rows = this.#database
+      .statement('SELECT value FROM local_preferences WHERE key GLOB ?')
+      .all(goneKey(id, '*'));
+    return rows.flatMap(({ value }) => storedJson(goneSchema, String(value)) ?? []);
+  }
+
+  keepGone(id: string, page: KeyedPage, row: MarksRow): void {
+    this.#database.setPreference(goneKey(id, page.key), JSON.stringify({ page, row }));
+  }
+
+  /** The marks of a page that is back. */
+  takeGone(id: string, page: number): MarksRow | undefined {
+    const key = goneKey(id, page);
+    const stored = storedJson(goneSchema, this.#database.preference(key));
+    this.#database.deletePreference(key);
+    return stored?.row;
+  }
+}
