@@ -8,6 +8,7 @@ import { addLecture } from '../open-lecture.ts';
 import { openWindow, shareBrowser } from '../open-window.ts';
 import { lecturePdf, rotatedPdf, textPdf } from '../pdfs/index.ts';
 import { lookAt } from '../pdfs/other-reader.ts';
+import { stampNameOf } from '../pdfs/stamp-name.ts';
 import { openStore } from '../pdfs/store.ts';
 
 afterAll(shareBrowser());
@@ -169,7 +170,7 @@ test('on a turned page at 200 %, the stored PDF and a captured region have each 
 
   const { annotations, colourAt } = lecture.inOtherReader();
   const shownAt = (x: number, y: number) => colourAt(x, 399 - y);
-  expect(annotations).toEqual([{ name: 'mivex:page-1-ink', contents: 'Turned' }]);
+  expect(annotations).toEqual([{ name: stampNameOf('page-1-ink'), contents: 'Turned' }]);
   expect([shownAt(179, 60), shownAt(180, 119)]).toEqual([INK, INK]);
   expect([shownAt(176, 90), shownAt(183, 90), shownAt(180, 56), shownAt(180, 123)]).toEqual(
     Array(4).fill(PAPER),
@@ -303,7 +304,7 @@ test('on a lecture full of earlier marks, writing and undoing while they load an
   const file = readFileSync(store.pdfs.path(id));
   for (const number of pages) {
     expect(lookAt(file, number).annotations).toContainEqual({
-      name: `mivex:page-${number}-ink`,
+      name: stampNameOf(`page-${number}-ink`),
       contents: '',
     });
   }

@@ -4,6 +4,7 @@ import { openWindow } from '../open-window.ts';
 import { lecturePdf } from '../pdfs/index.ts';
 import { notes } from '../pdfs/marks.ts';
 import { lookAt } from '../pdfs/other-reader.ts';
+import { stampNameOf } from '../pdfs/stamp-name.ts';
 import { openStore } from '../pdfs/store.ts';
 
 test('a note saved through the bridge outlives a killed host, and is in the file that Preview gets', async () => {
@@ -36,6 +37,6 @@ test('a note saved through the bridge outlives a killed host, and is in the file
   expect(lookAt(read.bytes, 2)).toMatchObject({ annotations: [], neededRepair: false });
   await expect.poll(() => app.opened).toEqual([path, path]);
   expect(lookAt(readFileSync(path), 2).annotations).toEqual([
-    { name: 'mivex:note-1', contents: '안녕하세요' },
+    { name: stampNameOf('note-1'), contents: '안녕하세요' },
   ]);
 });

@@ -18,13 +18,13 @@ import { jumpToPdfPage, lastPagePreference, type PdfJump, usePdfZoom, useZoomKey
 import { AnnotatedPages } from './AnnotatedPages.tsx';
 import {
   type AnnotatedDocument,
-  type AnnotationStorage,
   type OpenDocumentSource,
   readAnnotations,
   useAnnotatedDocument,
 } from './annotated-document.ts';
 import styles from './annotator.module.css';
 import { PdfHeader, ViewControls } from './PdfHeader.tsx';
+import type { AnnotationStorage } from './stored-editor.ts';
 
 /** How the workspace around a document speaks with it. */
 export interface WorkspaceLink {

@@ -18,15 +18,13 @@ import * as hostile from '../../../../test/pdfs/hostile.ts';
 import * as made from '../../../../test/pdfs/index.ts';
 import { appearance, notes, png } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
+import { stampNameOf } from '../../../../test/pdfs/stamp-name.ts';
 import { openStore } from '../../../../test/pdfs/store.ts';
 import { requestContext } from '../request-context.ts';
 import { keepThumbnail, keptThumbnail } from './index.ts';
 
 const sha256 = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex');
-const stamp = (number: number, contents: string) => ({
-  name: expect.stringMatching(new RegExp(`^mivex:[0-9a-f-]{36}:\\d+:\\d+:note-${number}$`)),
-  contents,
-});
+const stamp = (number: number, contents: string) => ({ name: stampNameOf(`note-${number}`), contents });
 const link = { name: '', contents: '' };
 
 /** A library with one lecture, and a student who always saves with the revision that she got last. */
