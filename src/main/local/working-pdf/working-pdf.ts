@@ -163,7 +163,7 @@ export class WorkingPdf {
   }
 
   #noteFirst(id: string, revision: string, signs: PageSigns[], saves = this.#fileToRead(id).saves) {
-    this.#database.durably(() => {
+    this.#database.transaction(() => {
       this.#records.pages.noteFirst(id, saves, signs);
       if (!this.#records.revision(id)) this.#records.noteRevision(id, revision);
     });
