@@ -51,6 +51,11 @@ test('a deleted card that comes back is where it was, and shown', () => {
   expect([back.queue, back.index]).toEqual([['a', 'b', 'c', 'd', 'c'], 1]);
 });
 
+test('a deck that was written anew begins with no card reviewed', () => {
+  const session = answer(answer(startSession(['a', 'b']), 'know'), 'dont_know');
+  expect(withCards(session, ['c', 'd'])).toEqual(startSession(['c', 'd']));
+});
+
 test.each([
   ['Area is $\\pi r^2$ and **big**', 'Area is \\(\\pi r^2\\) and <strong>big</strong>'],
   ['$$\na < b\n$$\r\nor "c"\rd\te', '\\[a &lt; b\\]<br>or &quot;c&quot;<br>d e'],

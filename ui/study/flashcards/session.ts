@@ -26,9 +26,10 @@ export const startSession = (ids: string[], index = 0): Session => ({
 
 /**
  * The session after the deck has changed: cards that are gone leave the queue, and new ones join its end. One that comes
- * back is where it was, and shown.
+ * back is where it was, and shown. Of a deck that was written anew, the student has reviewed nothing.
  */
 export function withCards(session: Session, ids: string[]): Session {
+  if (!session.queue.some((id) => ids.includes(id))) return startSession(ids);
   const current = session.queue[session.index];
   const kept = (entries: string[]) => entries.filter((id) => ids.includes(id));
   const placeOf = (id: string) =>
