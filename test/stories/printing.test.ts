@@ -21,6 +21,18 @@ test('study notes become numbered A4 pages in the app’s font, without a ChatGP
   expect(body.toString('latin1')).toContain('Pretendard');
 });
 
+test('a name is set in the app’s font, which loads whole only for letters that none of its pieces has', async () => {
+  const loadsWhole = (name: string) =>
+    app.page.evaluate(async (name) => {
+      const title = document.body.appendChild(document.createElement('h1'));
+      title.textContent = name;
+      title.getBoundingClientRect();
+      await document.fonts.ready;
+      return performance.getEntriesByType('resource').some((file) => /Variable-[^.]*\.woff2/.test(file.name));
+    }, name);
+  expect([await loadsWhole('Poincaré, 푸앵카레 ✓'), await loadsWhole('Schrödinger')]).toEqual([false, true]);
+});
+
 test('the notes of a hundred pages of formulas are printed, however long their typesetting is', async () => {
   const html = `<p>Notes</p>${'<span style="height: 0.8em"></span>'.repeat(120_000)}`;
   expect(html.length).toBeGreaterThan(4_000_000);
