@@ -79,7 +79,7 @@ function recordUnrecorded(database: LocalDatabase, files: LocalFiles, records: P
     // An adoption left no row, so one that is there now was written since.
     const isNewer = row && (adoption || Date.parse(row.updated_at) > time + COARSEST_TIME_MS);
     if (later.length > 0 || isNewer || database.preference(key)) continue;
-    const revision = (!adoption && records.revision(id)) || '';
+    const revision = (!adoption && records.pages.revision(id)) || '';
     database.setPreference(key, JSON.stringify({ file: name, revision, recovery: adoption?.name }));
   }
 }
@@ -126,7 +126,7 @@ export function storeEarlierRefusals(database: LocalDatabase, files: LocalFiles,
     const document = database.find('documents', id);
     if (!refused || !document) continue;
     try {
-      const last = { revision: records.revision(id), marks: records.marksOn(id, page) };
+      const last = { revision: records.pages.revision(id), marks: records.marksOn(id, page) };
       const marks = refusedMarks(files.documentPath(document.storage_path), page, refused, last);
       database.durably(() => {
         if (marks) records.keepMarks(id, page, marks);

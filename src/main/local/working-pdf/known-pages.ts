@@ -7,6 +7,9 @@ import type { Saves } from './stamps/ownership.ts';
 import type { KnownPage } from './worker/index.ts';
 import { type PageSigns, pageSignsSchema } from './worker/places.ts';
 
+export const revisionKey = (id: string) => `pdf-revision:${id}`;
+/** The same, which earlier versions of Mivex leave alone: after a failed update, one of them may have written the file. */
+export const ownRevisionKey = (id: string) => `pdf-own-revision:${id}`;
 const pagesKey = (id: string) => `pdf-pages:${id}`;
 /** Of the last save. */
 export const saveKey = (id: string) => `pdf-save:${id}`;
@@ -38,6 +41,15 @@ export class KnownPages {
     this.#database = database;
   }
 
+  /** Of the file as it was last written or taken over. */
+  revision(id: string): string | undefined {
+    return this.#database.preference(revisionKey(id));
+  }
+
+  noteRevision(id: string, revision: string): void {
+    for (const keyOf of [revisionKey, ownRevisionKey]) this.#database.setPreference(keyOf(id), revision);
+  }
+
   marked(id: string): number[] {
     const rows = this.#database
       .statement('SELECT page_no FROM annotations WHERE document_id = ? ORDER BY page_no')
@@ -52,19 +64,21 @@ export class KnownPages {
     return this.#last?.pages;
   }
 
-  areStored(id: string): boolean {
-    return this.#database.preference(pagesKey(id)) !== undefined;
+  #isFromEarlierVersion(id: string): boolean {
+    return this.revision(id) !== this.#database.preference(ownRevisionKey(id));
   }
 
-  /** `revision` is the one that the database has of the file. */
-  saves(id: string, revision: string | undefined): Saves {
+  areKnown(id: string): boolean {
+    return this.#stored(id) !== undefined && !this.#isFromEarlierVersion(id);
+  }
+
+  saves(id: string): Saves {
     const stored = this.#stored(id);
-    const wasMarkedEarlier = revision !== undefined || this.marked(id).length > 0;
     return {
       document: id,
       last: Number(this.#database.preference(saveKey(id)) ?? 0),
       unknown: stored?.unknownSaves ?? [],
-      hasNameless: stored?.hasNameless ?? wasMarkedEarlier,
+      hasNameless: this.#isFromEarlierVersion(id) || (stored?.hasNameless ?? this.marked(id).length > 0),
     };
   }
 
@@ -77,7 +91,7 @@ export class KnownPages {
     return this.#stored(id)?.pages[page - 1]?.key ?? page;
   }
 
-  note(id: string, saves: Saves, pages: KeyedPage[], nextKey = pages.length + 1): void {
+  note(id: string, saves: Saves, pages: KeyedPage[], nextKey: number): void {
     const { unknown: unknownSaves, hasNameless } = saves;
     const stored: Pages = { pages, nextKey, unknownSaves, hasNameless };
     this.#database.setPreference(pagesKey(id), JSON.stringify(stored));
@@ -85,19 +99,18 @@ export class KnownPages {
   }
 
   noteFirst(id: string, saves: Saves, signs: PageSigns[]): void {
-    this.note(
-      id,
-      saves,
-      signs.map((page, index) => ({ key: index + 1, ...page })),
-    );
+    const first = this.nextKey(id);
+    const pages = signs.map((page, index) => ({ key: first + index, ...page }));
+    this.note(id, saves, pages, first + pages.length);
   }
 
-  nextKey(id: string): number | undefined {
-    return this.#stored(id)?.nextKey;
+  nextKey(id: string): number {
+    return this.#stored(id)?.nextKey ?? 1;
   }
 
   /** Returns nothing for a document that is opened for the first time. */
   known(id: string): KnownPage[] | undefined {
+    if (!this.areKnown(id)) return undefined;
     const present = this.#stored(id)?.pages.map((page, index) => {
       const stamped = readStamped(this.#database, id, index + 1);
       return { ...page, isGone: false, stamped };

@@ -139,16 +139,14 @@ function removeStamp(document: PDFDocument, contents: string) {
   }
 }
 
-/** Stamps of earlier versions of Mivex name neither document nor save, and their database knew no pages. */
-function makeEarlier(document: PDFDocument, { store: { database } }: Lecture) {
+/** The stamps of earlier versions of Mivex name neither document nor save. */
+function nameAsEarlier(document: PDFDocument) {
   for (const [, object] of document.context.enumerateIndirectObjects()) {
     const name = object instanceof PDFDict ? object.get(PDFName.of('NM')) : undefined;
     if (object instanceof PDFDict && name instanceof PDFString)
       object.set(PDFName.of('NM'), PDFString.of(name.asString().replace(/:.*:/, ':')));
     if (object instanceof PDFRawStream) object.dict.delete(PDFName.of('MivexStamp'));
   }
-  database.db.exec(`DELETE FROM local_preferences
-    WHERE key GLOB 'pdf-pages:*' OR key GLOB 'pdf-save:*' OR key GLOB 'pdf-stamped:*'`);
 }
 
 function dropNames(document: PDFDocument) {
@@ -352,17 +350,31 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages]>([
   ],
   [
     'an earlier version of Mivex has stamped the marks, and they have inserted a page since',
-    async (lecture) => {
-      await lecture.write(1, 'a', 'b');
-      await lecture.write(2, 'c');
+    async ({ path, write, store: { database } }) => {
+      await write(1, 'a', 'b');
+      await write(2, 'c');
       const change = (document: PDFDocument) => {
-        makeEarlier(document, lecture);
+        nameAsEarlier(document);
         document.insertPage(1);
         addNote(document);
       };
-      writeFileSync(lecture.path, await edited(readFileSync(lecture.path), change));
+      writeFileSync(path, await edited(readFileSync(path), change));
+      database.db.exec(`DELETE FROM local_preferences WHERE key GLOB 'pdf-own-revision:*'
+        OR key GLOB 'pdf-pages:*' OR key GLOB 'pdf-save:*' OR key GLOB 'pdf-stamped:*'`);
     },
     { 1: ['a', 'b', 'theirs'], 3: ['c'] },
+  ],
+  [
+    'after an update that failed, the version before it has written on',
+    async ({ path, write, open, store: { database }, id }) => {
+      await write(1, 'a');
+      const theirs = await edited(readFileSync(path), nameAsEarlier);
+      writeFileSync(path, theirs);
+      database.setPreference(`pdf-revision:${id}`, createHash('sha256').update(theirs).digest('hex'));
+      await open();
+      await write(1, 'a', 'b');
+    },
+    { 1: ['a', 'b'] },
   ],
   [
     'the database was restored from a backup that is older than the file',

@@ -5,7 +5,7 @@ import { storedJson } from '../checked.ts';
 import { checkAnnotatedPage, type LocalDatabase } from '../database/index.ts';
 import { digestJson } from '../digest.ts';
 import { timeAfter } from '../time-after.ts';
-import { KnownPages, saveKey } from './known-pages.ts';
+import { KnownPages, ownRevisionKey, revisionKey, saveKey } from './known-pages.ts';
 import {
   forgetEmbedded,
   isEmbedded,
@@ -23,7 +23,6 @@ import { isOutdated } from './stamped-marks.ts';
 
 export type MarksRequest = Omit<Extract<PdfRequest, { action: 'marks' }>, 'action'>;
 
-export const revisionKey = (id: string) => `pdf-revision:${id}`;
 const writingKey = (id: string) => `pdf-writing:${id}`;
 const missingKey = (id: string) => `pdf-missing:${id}`;
 
@@ -54,15 +53,6 @@ export class PdfRecords {
         DELETE FROM local_preferences
         WHERE key GLOB 'pdf-*:' || old.id || '*' OR key GLOB 'refused-marks:' || old.id || ':*';
       END`);
-  }
-
-  /** Of the file as it was last written or taken over. */
-  revision(id: string) {
-    return this.#database.preference(revisionKey(id));
-  }
-
-  noteRevision(id: string, revision: string) {
-    this.#database.setPreference(revisionKey(id), revision);
   }
 
   /** The document's file wasn't there when it was needed, and may come back as another copy. */
@@ -106,14 +96,14 @@ export class PdfRecords {
     const database = this.#database;
     const { page } = writing;
     const earlier = readPage(database, id, page);
-    const keys = [revisionKey(id), ownSaveKey(id), writingKey(id), saveKey(id)];
+    const keys = [revisionKey, ownRevisionKey, ownSaveKey, writingKey, saveKey].map((keyOf) => keyOf(id));
     const before = keys.map((key) => [key, database.preference(key)] as const);
     const record = this.#recordOf(id, page, annotations, earlier);
 
     database.durably(() => {
       writePage(database, id, page, { ...record, isEmbedded: true, stamped: saved.stamped });
       this.pages.noteSave(id, saved.stamped.save);
-      this.noteRevision(id, saved.revision);
+      this.pages.noteRevision(id, saved.revision);
       database.setPreference(ownSaveKey(id), saved.ownSave);
       database.setPreference(writingKey(id), JSON.stringify(writing));
     });
@@ -184,7 +174,7 @@ export class PdfRecords {
     const writing = storedJson(writingSchema, database.preference(writingKey(id)));
     database.transaction(() => {
       if (writing?.revision === fileRevision) {
-        this.noteRevision(id, fileRevision);
+        this.pages.noteRevision(id, fileRevision);
         forgetEmbedded(database, id, writing.page);
       }
       this.endSave(id);

@@ -55,7 +55,7 @@ export function takeOver(
   found: FoundVersion,
 ): PageChanges {
   const { known, places, copies, signs, saves } = found;
-  const last = pages.saves(id, undefined).last;
+  const { last } = pages.saves(id);
   const moves = new Map(found.moves);
   const pagesBefore = known.filter(({ isGone }) => !isGone).length;
   const changes: PageChanges = {
@@ -119,7 +119,7 @@ export function takeOver(
       if (page <= pagesBefore && !now.has(page)) writePage(database, id, page);
     for (const [page, record] of now) writePage(database, id, page, record);
 
-    let nextKey = pages.nextKey(id) ?? known.length + 1;
+    let nextKey = Math.max(pages.nextKey(id), known.length + 1);
     const keyed = signs.map((page, index): KeyedPage => ({ ...page, key: keys.get(index + 1) ?? nextKey++ }));
     pages.note(id, saves, keyed, nextKey);
     return changes;

@@ -82,7 +82,7 @@ export class WorkingPdf {
     return this.#inTurn(id, async () => {
       if (this.#records.isBeingSaved(id) || this.#records.wasMissing(id)) return undefined;
       const file = this.#fileToRead(id);
-      const wantsSigns = !this.#records.pages.areStored(id);
+      const wantsSigns = !this.#records.pages.areKnown(id);
       const parts = await this.#worker.run('peek', { ...file, page, wantsSigns });
       if (!parts) return undefined;
       const { openingPage, revision, length, tail, signs } = parts;
@@ -158,14 +158,14 @@ export class WorkingPdf {
   }
 
   #fileToRead(id: string) {
-    const expected = this.#records.revision(id);
-    return { path: this.path(id), expected, saves: this.#records.pages.saves(id, expected) };
+    const { pages } = this.#records;
+    return { path: this.path(id), expected: pages.revision(id), saves: pages.saves(id) };
   }
 
   #noteFirst(id: string, revision: string, signs: PageSigns[], saves = this.#fileToRead(id).saves) {
     this.#database.transaction(() => {
       this.#records.pages.noteFirst(id, saves, signs);
-      if (!this.#records.revision(id)) this.#records.noteRevision(id, revision);
+      this.#records.pages.noteRevision(id, revision);
     });
   }
 
@@ -192,7 +192,7 @@ export class WorkingPdf {
       if (identityOf(path) !== found.identity) throw new Failure('pdfStillChanging');
       if (found.temporary) renameSync(found.temporary, `${path}.external-${randomUUID()}.pdf`);
       return this.#database.durably(() => {
-        this.#records.noteRevision(id, revision);
+        this.#records.pages.noteRevision(id, revision);
         return takeOver(this.#database, this.#records.pages, id, found);
       });
     } finally {
