@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { fileURLToPath } from 'node:url';
 import { build } from 'vite';
 import { expect, onTestFinished, test } from 'vitest';
+import { appGuide } from '#core/prompts/app-guide';
 import * as m from './index.ts';
 import { type Locale, text } from './text.ts';
 
@@ -45,6 +46,13 @@ test('no text is written twice: one that several places show stands in common.ts
   }
   expect(places.size).toBeGreaterThan(500);
   expect([...places].filter(([, paths]) => paths.length > 1)).toEqual([]);
+});
+
+test('models are told the names of screens and buttons as they stand there', () => {
+  const named = [...appGuide.matchAll(/"?((?:AI |My |Save as |Deck )?\w+)"? \((.*?)\)/g)];
+  expect(named.length).toBeGreaterThan(12);
+  const written = new Set(writtenTexts().map(({ en, ko }) => `${en} ${ko}`));
+  expect(named.filter(([, en, ko]) => !written.has(`'${en}' '${ko}'`))).toEqual([]);
 });
 
 test('inputs are put in as they are, and a missing one is a type error', () => {
