@@ -53,8 +53,17 @@ export function namedFont({ context }: PDFDocument, name: string, ordering: stri
   );
 }
 
-export function drawKorean(page: PDFPage, font: PDFRef, text: string, x: number, y: number, size: number) {
-  draw(page, `BT /Korean ${size} Tf ${x} ${y} Td <${utf16(text)}> Tj ET`, 'Font', 'Korean', font);
+export function drawKorean(
+  page: PDFPage,
+  font: PDFRef,
+  text: string,
+  x: number,
+  y: number,
+  size: number,
+  letterGap = 0,
+) {
+  const place = `${letterGap} Tc /Korean ${size} Tf ${x} ${y} Td`;
+  draw(page, `BT ${place} <${utf16(text)}> Tj ET`, 'Font', 'Korean', font);
 }
 
 /** A grainy gradient of about `bytes` bytes, left uncompressed so that it is quick to make and its size is known. */

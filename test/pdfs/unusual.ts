@@ -230,15 +230,23 @@ export async function accentedPdf() {
   return savePdf(document);
 }
 
-/** Each letter has a place of its own, as in lines that are stretched to the edge. No blank is stored. */
-export async function stretchedKoreanPdf(lines: { text: string; letterGap: number }[]) {
+/**
+ * Each letter has a place of its own, as in lines that are stretched to the edge, unless the line is drawn in one go. No
+ * blank is stored.
+ */
+export async function stretchedKoreanPdf(lines: { text: string; letterGap: number; atOnce?: boolean }[]) {
   const document = await PDFDocument.create();
   const font = koreanFont(document);
-  const page = document.addPage([400, 100]);
-  for (const [row, { text, letterGap }] of lines.entries()) {
+  const page = document.addPage([400, 20 * lines.length + 20]);
+  for (const [row, { text, letterGap, atOnce }] of lines.entries()) {
+    const y = 20 * (lines.length - row);
     let x = 20;
+    if (atOnce) {
+      drawKorean(page, font, text, x, y, 10, letterGap);
+      continue;
+    }
     for (const letter of text) {
-      if (letter !== ' ') drawKorean(page, font, letter, x, 80 - 20 * row, 10);
+      if (letter !== ' ') drawKorean(page, font, letter, x, y, 10);
       x += letter === ' ' ? 3 + letterGap : 10 + letterGap;
     }
   }

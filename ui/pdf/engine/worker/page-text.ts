@@ -19,7 +19,7 @@ const SOFT_HYPHEN = '\u00ad';
 const WORD_GAP = 0.1;
 /** An accent that is wider than its letter also covers some of the next one. */
 const ACCENT_GAP = -0.2;
-/** Parted by more, letters are no word: a week's days in a narrow table. */
+/** Parted by more, letters are no word. */
 const WIDEST_LETTER_GAP = 0.6;
 /** Fewer may each be a word. */
 const FEWEST_LETTERS = 4;
@@ -113,6 +113,20 @@ function accentedLetter(pdfium: Pdfium, before: VisibleCharacter, after: Visible
 }
 
 /**
+ * A week's days in a narrow table stand apart like the letters of a stretched line. But each is drawn on its own, and
+ * nowhere is there room for a blank, which would be stretched too.
+ */
+function isRowOfLetters({ api }: Pdfium, letters: VisibleCharacter[], gaps: number[], narrowest: number) {
+  const isBlank = (width: number) => width > WORD_GAP && width < WIDEST_LETTER_GAP;
+  const drawn = letters.map(({ textPage, index }) => api.FPDFText_GetTextObject(textPage, index));
+  return (
+    narrowest > WORD_GAP &&
+    new Set(drawn).size === letters.length &&
+    !gaps.some((gap) => isBlank(gap - 2 * narrowest))
+  );
+}
+
+/**
  * A line of Korean that is stretched to the edge of its column may have all its letters apart, and the engine then puts
  * a blank behind each. Words are parted by more than the line's letters are.
  */
@@ -132,10 +146,10 @@ function withoutStretching(pdfium: Pdfium, line: VisibleCharacter[]): VisibleCha
   if (doubtful.size === 0 || letters.length < FEWEST_LETTERS) return line;
   const gap = (one?: VisibleCharacter, other?: VisibleCharacter) =>
     one && other ? gapBetween(pdfium, one.textPage, [one.index, other.index]) : 0;
-  const narrowest = letters
-    .slice(1)
-    .reduce((least, letter, before) => Math.min(least, gap(letters[before], letter)), WIDEST_LETTER_GAP);
-  const wordGap = Math.min(narrowest + WORD_GAP, WIDEST_LETTER_GAP);
+  const gaps = letters.slice(1).map((letter, before) => gap(letters[before], letter));
+  const narrowest = gaps.reduce((least, gap) => Math.min(least, gap), WIDEST_LETTER_GAP);
+  if (narrowest === WIDEST_LETTER_GAP || isRowOfLetters(pdfium, letters, gaps, narrowest)) return line;
+  const wordGap = narrowest + WORD_GAP;
   return line.filter(
     (character, at) => !doubtful.has(character) || gap(line[at - 1], line[at + 1]) > wordGap,
   );
