@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Links } from '../../../test/documents/package.ts';
-import { paragraph, wordFile } from '../../../test/documents/word.ts';
+import { oldFormula, paragraph, wordFile } from '../../../test/documents/word.ts';
 import { readWordText } from './text.ts';
 
 const W = 'xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main"';
@@ -91,6 +91,27 @@ test.each([
   const others = { 'numbering2.xml': numbering, 'styles2.xml': styles };
   const file = await wordFile(title('Sets', 'Title1') + item('Sketch', 1), links, others, main);
   expect((await readWordText(file)).trim()).toBe('Chapter 1 Sets\n1. Sketch');
+});
+
+/** The picture that the older formula editor leaves of a few letters. */
+function drawing(letters: string): Uint8Array {
+  const words = (...values: number[]) => [...new Uint8Array(Int16Array.from(values).buffer)];
+  const codes = [...letters].map((letter) => letter.charCodeAt(0));
+  const text = [...words(6 + codes.length / 2, 0, 0x0521, codes.length), ...codes, ...words(50, 10)];
+  const size = words(0xcdd7, 0x9ac6, 0, 0, 0, 100, 100, 96, 0, 0, 0);
+  const header = words(1, 9, 0x300, 12 + text.length / 2, 0, 1, 200, 0, 0);
+  return Uint8Array.from([...size, ...header, ...text, ...words(3, 0, 0)]);
+}
+
+test('an exponent has the formula of the older editor that it holds', async () => {
+  const letter = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
+  const power = `<m:sSup><m:e>${letter('e')}</m:e><m:sup>${letter('n+')}<m:r>${oldFormula('old')}</m:r></m:sup></m:sSup>`;
+  const file = await wordFile(
+    `<w:p><m:oMath>${letter('5,   ') + power}</m:oMath></w:p>`,
+    { old: ['image', 'media/old.wmf'] },
+    { 'media/old.wmf': drawing('2t') },
+  );
+  expect((await readWordText(file)).trim()).toBe('5,   e^(n+ 2t)');
 });
 
 test('a date in the header is read, once, and what stands at the foot of a page', async () => {

@@ -81,6 +81,32 @@ describe('Word', () => {
     expect(text).not.toContain('¿');
   });
 
+  test('a formula shows all its parts, although others are missing or LibreOffice cannot read them', async () => {
+    const part = (name: string, content: string) => `<m:${name}>${content}</m:${name}>`;
+    const cell = (text: string) => part('e', letters(text));
+    const formulas = {
+      '√x+1': part('rad', cell('x+1')), // as Google writes it
+      '∑k': part('nary', `<m:naryPr><m:chr m:val="∑"/></m:naryPr>${cell('k')}`),
+      abc: part('m', part('mr', cell('a')) + part('mr', cell('b') + cell('c'))),
+      'en+': part('sSup', cell('e') + part('sup', `${letters('n+')}<m:r>${oldFormula('old')}</m:r>`)),
+      '{f(x)}': '<m:r><m:rPr><m:nor/></m:rPr><m:t>{f(x)}</m:t></m:r>',
+    };
+    const paragraphs = Object.values(formulas).map(
+      (each) => `<w:p><m:oMath>${each}${letters('=2')}</m:oMath></w:p>`,
+    );
+    const { text } = lookAt((await convert('a.docx', await wordFile(paragraphs.join('')))).bytes);
+    expect(text.replace(/\s/g, '').split('=2')).toEqual([...Object.keys(formulas), '']);
+  });
+
+  test('a gap in a formula stays: “1   2” is not 12', async () => {
+    const file = await wordFile(`<w:p><m:oMath>${letters('1      2')}</m:oMath></w:p>`);
+    const { colourAt } = lookAt((await convert('a.docx', file)).bytes);
+    const isInked = (x: number) =>
+      Array.from({ length: 30 }, (_, y) => colourAt(x, y + 695)).some((colour) => colour < '#80');
+    const inked = Array.from({ length: 60 }, (_, x) => x + 70).filter(isInked);
+    expect((inked.at(-1) ?? 0) - (inked[0] ?? 0)).toBeGreaterThan(20);
+  });
+
   test('an “&” that aligns equations is not shown, and any other is', async () => {
     const lines = `<m:eqArr><m:e>${letters('x&amp;=1')}</m:e><m:e>${letters('y&amp;=2')}</m:e></m:eqArr>`;
     const file = await wordFile(`<w:p><m:oMath>${lines}</m:oMath></w:p>${fraction('R&amp;D', '3')}`);

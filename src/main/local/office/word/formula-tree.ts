@@ -17,6 +17,9 @@ export interface Element {
 const STACKS = /^m:(?:f|eqArr|m)$/;
 const TAGS = /<(\/?)(m:\w+|w:object|w:br)\b[^<>]*?(\/?)>/g;
 
+/** A blank is a third as wide as a letter. */
+const widthOf = (text: string) => text.length - (text.match(/\s/g)?.length ?? 0) * (2 / 3);
+
 /** Reads each tag once, however deep it lies. */
 export function parse(xml: string): Element {
   const create = (name: string, start: number, from: number): Element => {
@@ -37,8 +40,7 @@ export function parse(xml: string): Element {
     open.pop();
     element.to = closing ? index : after;
     element.end = after;
-    if (element.name === 'm:t')
-      element.letters = xml.slice(element.from, element.to).replace(/\s/g, '').length;
+    if (element.name === 'm:t') element.letters = widthOf(xml.slice(element.from, element.to));
     parent.letters = STACKS.test(parent.name)
       ? Math.max(parent.letters, element.letters + 1)
       : parent.letters + element.letters;
