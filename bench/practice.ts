@@ -83,13 +83,15 @@ async function measurePictures(app: OpenWindow): Promise<void> {
   const lecture = store.addDocument(await lecturePdf({ pages: 100, megabytes: 10 }), 100);
   await store.close();
   const create = await startDeck(await openTool(app, lecture, 'flashcards'));
-  const { asked } = holdNextAnswer(app.outside);
+  const { asked, release } = holdNextAnswer(app.outside);
   const start = performance.now();
   await create();
   const frames = app.page.evaluate(framesOfScrolling, SCROLLING_SPEED);
   await asked;
   printTime('the pictures of 100 pages, from the click to the request', performance.now() - start, 6000);
   printTime('scrolling meanwhile, 95th percentile of frames', percentile(await frames, 0.95), 17);
+  release(); // while a model still writes, the window asks before it closes
+  await app.page.getByRole('region', { name: 'Deck' }).waitFor();
 }
 
 /** Lectures of 30 MB, which is nearly the most that one request can hold. */
