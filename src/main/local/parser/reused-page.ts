@@ -55,7 +55,13 @@ export function reusingPages(withParser: WithParser): WithParser {
     const timer = setTimeout(() => page.remove(new HiddenPageTimeout()), limitMs);
     signal.addEventListener('abort', cancel);
     try {
-      const result = await Promise.race([page.parser.then(work), page.gone]);
+      const parser = page.parser.then(
+        (parser): ParserPage => ({
+          ...parser,
+          call: (...request) => parser.call(...request).finally(() => timer.refresh()), // it is only slow
+        }),
+      );
+      const result = await Promise.race([parser.then(work), page.gone]);
       signal.throwIfAborted();
       putBack(page);
       return result;
