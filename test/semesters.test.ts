@@ -425,6 +425,7 @@ test.each([
   ['Poetry', 'Poetry in Motion', 2],
   ['General Chemistry I', 'CHEM103: General Chemistry I (001)', 1],
   ['CHEM 103', 'CHEM103: General Chemistry I (001)', 1],
+  ['General Chemistry', 'CHEM 142 A Au 26: General Chemistry', 1],
   ['General Chemistry I', 'CHEM 104-001 General Chemistry II', 2],
   ['자료구조', '[2026-2] 자료구조(CSE2010-01)', 1],
   ['자료구조 2분반', '[2026-2] 자료구조(CSE2010-01)', 2],

@@ -13,16 +13,16 @@ const comparable = (title: string) =>
     .replace(/[\s()[\]{}.,:;·\-–_/&'"]+/g, ' ')
     .replace(/(?<!\d) | (?!\d)/g, '');
 
-/** Whether a part of a title says no more than its term, code or section: "Fall 2026", "CSE2010-01", "001", "1분반". */
+/** Whether a part of a title says no more than its term, code or section: "Fall 2026", "CHEM 142 A Au 26", "001", "1분반". */
 const isLabel = (part: string) =>
   /20\d\d|^\s*(section\s*)?\d+\s*(분반)?\s*$/i.test(part) ||
-  (/\d\S*\d/.test(part) && !/[\p{Ll}\p{Lo}]/u.test(part));
+  (/\d\S*\d/.test(part) && !/\p{Ll}{3}|\p{Lo}/u.test(part));
 
 /** Many sites write labels around a course's name: "CHEM103: General Chemistry I (001)". The 2 of "Seminar 2" is none. */
 function read(title: string) {
   const parts = title
     .normalize('NFKC')
-    .replace(/^\s*(?:(?!20\d\d\s)([A-Z]+ )?\S*\d\S*\d\S*\s)+/, '$&:') // "CHEM 103 General Chemistry"
+    .replace(/^\s*(?:(?!20\d\d\s)([A-Z]+ ){0,2}\S*\d\S*\d\S*\s)+/, '$&:') // "CHEM 103 General Chemistry"
     .replace(/[\s-](0\d+|\d+\s*분반|section\s*\d+)\s*$/i, ':$1')
     .split(/[()[\]{}:|_]|\s[-–]\s/)
     .filter((part) => comparable(part));
