@@ -22,9 +22,9 @@ const isLabel = (part: string) =>
 function read(title: string) {
   const parts = title
     .normalize('NFKC')
-    .replace(/^\s*(?:(?!20\d\d\s)([A-Z]+ ){0,2}\S*\d\S*\d\S*\s)+/, '$&:') // "CHEM 103 General Chemistry"
+    .replace(/^\s*(?:(?!20\d\d\s)([A-Z]+ ){0,2}(?=\S*\d\S*\d)[\dA-Z./-]+\s)+/, '$&:') // "CHEM 103 General Chemistry"
     .replace(/[\s-](0\d+|\d+\s*분반|section\s*\d+)\s*$/i, ':$1')
-    .split(/[()[\]{}:|_]|\s[-–]\s/)
+    .split(/[()[\]{}:|_]|\s[-–]\s|(?<=\d)-(?=\p{L}\p{Ll}|\p{Lo})/u)
     .filter((part) => comparable(part));
   const named = parts.filter((part) => !isLabel(part));
   const name = named.length > 0 ? named : parts.slice(0, 1);
