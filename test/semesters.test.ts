@@ -48,6 +48,7 @@ const trimesters = [
   between('2026-09-14', '2026-12-11'),
 ].map((days, index) => ({ name: `Term ${index + 1}, 2026`, ...days }));
 const wholeYear = { name: 'Full Year 2026/27', ...between('2026-09-28', '2027-06-11') };
+const untilSummer = { name: '2026/27 Semester 2', ...between('2027-01-18', '2027-08-31') };
 const openForAYear = { name: '2026년 2학기', ...between('2026-09-01', '2027-08-31') };
 
 const site = {
@@ -78,6 +79,7 @@ const site = {
   Seas: { term: trimesters[2] },
   Module: { term: wholeYear },
   Drama: { term: openForAYear },
+  Statistics: { term: untilSummer },
   'Physics(001)': { term: spring },
   'Physics(002)': { term: spring },
   'Physics(003)': { term: spring },
@@ -341,56 +343,56 @@ test.each(
 /** In each row: the day, what the site lists, whose hours are typed (or removed); then what Home and the timetable show. */
 const typists = `
 Quarters
-day        | lists              | types          | term        | courses                                      | next class         | timetable          | its term    | conflicts
-2026-09-23 | Waves              | Waves Golf     | 2026-fall   | Golf Waves                                   | Golf Waves         | Golf Waves         | 2026-fall   | 1
-2026-12-20 | Waves              | Ice            | 2026-fall   | Golf Waves                                   |                    | Ice                | 2027-spring | 0
-2027-01-04 | Waves Ice          |                | 2027-spring | Ice                                          | Ice                | Ice                | 2027-spring | 0
-2027-03-24 | Ice                | Bees           | 2027-spring | Bees Ice                                     | Bees               | Bees               | 2027-spring | 0
-2027-03-29 | Ice Bees           | Golf           | 2027-spring | Bees Golf Ice                                | Bees Golf          | Bees Golf          | 2027-spring | 1
+day        | lists              | types             | term        | courses                                      | next class         | timetable          | its term    | conflicts
+2026-09-23 | Waves              | Waves Golf        | 2026-fall   | Golf Waves                                   | Golf Waves         | Golf Waves         | 2026-fall   | 1
+2026-12-20 | Waves              | Ice               | 2026-fall   | Golf Waves                                   |                    | Ice                | 2027-spring | 0
+2027-01-04 | Waves Ice          |                   | 2027-spring | Ice                                          | Ice                | Ice                | 2027-spring | 0
+2027-03-24 | Ice                | Bees              | 2027-spring | Bees Ice                                     | Bees               | Bees               | 2027-spring | 0
+2027-03-29 | Ice Bees           | Golf              | 2027-spring | Bees Golf Ice                                | Bees Golf          | Bees Golf          | 2027-spring | 1
 
 Three terms
-2026-02-16 | Rocks              | Rocks          | 2026-spring | Rocks                                        | Rocks              | Rocks              | 2026-spring | 0
-2026-05-20 |                    | Rivers         | 2026-spring | Rivers Rocks                                 | Rivers             | Rivers             | 2026-spring | 0
-2026-06-01 | Rivers             |                | 2026-spring | Rivers Rocks                                 | Rivers             | Rivers             | 2026-spring | 0
-2026-09-05 | Seas               | Seas           | 2026-fall   | Seas                                         |                    | Seas               | 2026-fall   | 0
-2026-09-14 | Seas               |                | 2026-fall   | Seas                                         | Seas               | Seas               | 2026-fall   | 0
+2026-02-16 | Rocks              | Rocks             | 2026-spring | Rocks                                        | Rocks              | Rocks              | 2026-spring | 0
+2026-05-20 |                    | Rivers            | 2026-spring | Rivers Rocks                                 | Rivers             | Rivers             | 2026-spring | 0
+2026-06-01 | Rivers             |                   | 2026-spring | Rivers Rocks                                 | Rivers             | Rivers             | 2026-spring | 0
+2026-09-05 | Seas               | Seas              | 2026-fall   | Seas                                         |                    | Seas               | 2026-fall   | 0
+2026-09-14 | Seas               |                   | 2026-fall   | Seas                                         | Seas               | Seas               | 2026-fall   | 0
 
 A module of a whole year
-2026-09-28 | Module             | Module         | 2026-fall   | Module                                       | Module             | Module             | 2026-fall   | 0
-2027-01-20 | Module             |                | 2026-fall   | Module                                       | Module             | Module             | 2027-spring | 0
-2027-03-02 | Module Ethics      | Module Ethics  | 2027-spring | Ethics Module                                | Ethics Module      | Ethics Module      | 2027-spring | 1
+2026-09-28 | Module             | Module            | 2026-fall   | Module                                       | Module             | Module             | 2026-fall   | 0
+2027-01-20 | Module             |                   | 2026-fall   | Module                                       | Module             | Module             | 2027-spring | 0
+2027-01-25 | Module Statistics  | Module Statistics | 2027-spring | Module Statistics                            | Module Statistics  | Module Statistics  | 2027-spring | 1
 
 A thesis, whose hours change
-2026-03-02 | Thesis Optics      | Thesis Optics  | 2026-spring | Optics Thesis                                | Optics Thesis      | Optics Thesis      | 2026-spring | 1
-2026-08-25 | Thesis Poetry      | Poetry         | 2026-fall   | Poetry Thesis                                |                    | Poetry Thesis      | 2026-fall   | 1
-2026-09-01 | Thesis Poetry      | Thesis         | 2026-fall   | Poetry Thesis                                | Poetry Thesis      | Poetry Thesis      | 2026-fall   | 1
+2026-03-02 | Thesis Optics      | Thesis Optics     | 2026-spring | Optics Thesis                                | Optics Thesis      | Optics Thesis      | 2026-spring | 1
+2026-08-25 | Thesis Poetry      | Poetry            | 2026-fall   | Poetry Thesis                                |                    | Poetry Thesis      | 2026-fall   | 1
+2026-09-01 | Thesis Poetry      | Thesis            | 2026-fall   | Poetry Thesis                                | Poetry Thesis      | Poetry Thesis      | 2026-fall   | 1
 
 A seminar that never ends
-2026-03-02 | Seminar Optics     | Seminar Optics | 2026-spring | Optics Seminar                               | Optics Seminar     | Optics Seminar     | 2026-spring | 1
-2026-09-01 | Seminar Poetry     | Seminar Poetry | 2026-fall   | Poetry Seminar                               | Poetry Seminar     | Poetry Seminar     | 2026-fall   | 1
+2026-03-02 | Seminar Optics     | Seminar Optics    | 2026-spring | Optics Seminar                               | Optics Seminar     | Optics Seminar     | 2026-spring | 1
+2026-09-01 | Seminar Poetry     | Seminar Poetry    | 2026-fall   | Poetry Seminar                               | Poetry Seminar     | Poetry Seminar     | 2026-fall   | 1
 
 Another section, listed before its hours are typed, or after
-2026-03-02 | Physics(001) Logic | Physics Logic  | 2026-spring | Logic Physics(001)                           | Logic Physics(001) | Logic Physics(001) | 2026-spring | 1
-2026-03-09 | Physics(002) Logic | Physics        | 2026-spring | Logic Physics(001) Physics(002)              | Logic Physics(002) | Logic Physics(002) | 2026-spring | 1
-2026-03-16 | Logic              | Physics        | 2026-spring | Logic Physics Physics(001) Physics(002)      | Logic Physics      | Logic Physics      | 2026-spring | 1
-2026-03-17 | Physics(003) Logic |                | 2026-spring | Logic Physics(001) Physics(002) Physics(003) | Logic Physics      | Logic Physics      | 2026-spring | 1
+2026-03-02 | Physics(001) Logic | Physics Logic     | 2026-spring | Logic Physics(001)                           | Logic Physics(001) | Logic Physics(001) | 2026-spring | 1
+2026-03-09 | Physics(002) Logic | Physics           | 2026-spring | Logic Physics(001) Physics(002)              | Logic Physics(002) | Logic Physics(002) | 2026-spring | 1
+2026-03-16 | Logic              | Physics           | 2026-spring | Logic Physics Physics(001) Physics(002)      | Logic Physics      | Logic Physics      | 2026-spring | 1
+2026-03-17 | Physics(003) Logic |                   | 2026-spring | Logic Physics(001) Physics(002) Physics(003) | Logic Physics      | Logic Physics      | 2026-spring | 1
 
 Hours that are removed to be corrected
-2026-03-02 | Optics Thesis      | Optics Thesis  | 2026-spring | Optics Thesis                                | Optics Thesis      | Optics Thesis      | 2026-spring | 1
-2026-03-09 | Optics Thesis      | -Optics Optics | 2026-spring | Optics Thesis                                | Optics Thesis      | Optics Thesis      | 2026-spring | 1
-2026-09-01 | Thesis             | -Thesis        | 2026-spring | Optics                                       |                    |                    | 2026-fall   | 0
-2026-09-02 | Thesis             | Thesis         | 2026-spring | Optics Thesis                                | Thesis             | Thesis             | 2026-fall   | 0
+2026-03-02 | Optics Thesis      | Optics Thesis     | 2026-spring | Optics Thesis                                | Optics Thesis      | Optics Thesis      | 2026-spring | 1
+2026-03-09 | Optics Thesis      | -Optics Optics    | 2026-spring | Optics Thesis                                | Optics Thesis      | Optics Thesis      | 2026-spring | 1
+2026-09-01 | Thesis             | -Thesis           | 2026-spring | Optics                                       |                    |                    | 2026-fall   | 0
+2026-09-02 | Thesis             | Thesis            | 2026-spring | Optics Thesis                                | Thesis             | Thesis             | 2026-fall   | 0
 
 A course that is repeated, where its first term stays open for a year
-2026-09-01 | Drama              | Drama          | 2026-fall   | Drama                                        | Drama              | Drama              | 2026-fall   | 0
-2027-03-02 | Drama Ethics       | Ethics         | 2027-spring | Ethics                                       | Ethics             | Ethics             | 2027-spring | 0
-2027-03-03 | Drama Ethics       | Drama          | 2027-spring | Drama Ethics                                 | Drama Ethics       | Drama Ethics       | 2027-spring | 1
+2026-09-01 | Drama              | Drama             | 2026-fall   | Drama                                        | Drama              | Drama              | 2026-fall   | 0
+2027-03-02 | Drama Ethics       | Ethics            | 2027-spring | Ethics                                       | Ethics             | Ethics             | 2027-spring | 0
+2027-03-03 | Drama Ethics       | Drama             | 2027-spring | Drama Ethics                                 | Drama Ethics       | Drama Ethics       | 2027-spring | 1
 
 Summer classes
-2026-06-15 | Optics Swim        | Optics Swim    | 2026-spring | Optics Swim                                  | Optics             | Optics Swim        | 2026-spring | 0
-2026-07-06 | Swim Dance         | Dance Golf     | 2026-spring | Dance Golf Optics Swim                       | Dance Golf Swim    | Dance Golf Swim    | 2026-spring | 3
-2026-08-24 | Dance Choir        | Choir          | 2026-fall   | Choir Dance Golf                             | Choir Dance Golf   | Choir Dance Golf   | 2026-fall   | 3
-2026-10-05 | Choir              |                | 2026-fall   | Choir                                        | Choir              | Choir              | 2026-fall   | 0
+2026-06-15 | Optics Swim        | Optics Swim       | 2026-spring | Optics Swim                                  | Optics             | Optics Swim        | 2026-spring | 0
+2026-07-06 | Swim Dance         | Dance Golf        | 2026-spring | Dance Golf Optics Swim                       | Dance Golf Swim    | Dance Golf Swim    | 2026-spring | 3
+2026-08-24 | Dance Choir        | Choir             | 2026-fall   | Choir Dance Golf                             | Choir Dance Golf   | Choir Dance Golf   | 2026-fall   | 3
+2026-10-05 | Choir              |                   | 2026-fall   | Choir                                        | Choir              | Choir              | 2026-fall   | 0
 `;
 
 test.each(
