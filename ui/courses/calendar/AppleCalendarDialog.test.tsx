@@ -15,3 +15,18 @@ test('only a system that has Apple Calendar shows a button for it', async () => 
   await render(<AppleCalendarDialog />);
   await expect.element(page.getByRole('button', { name: 'Connect Apple Calendar' })).toBeVisible();
 });
+
+test.each([
+  ['Mivex', 'allow full access for Mivex.'],
+  [
+    'Terminal',
+    'allow full access for Terminal. macOS lists it in place of Mivex, which was started from there.',
+  ],
+])('who has started Mivex from %s reads what to allow', async (program, advice) => {
+  const status = async () => ({ title: null, syncing: false });
+  const list = async () => ({ error: 'permission', program });
+  vi.stubGlobal('mivex', { appleCalendar: { status, list, onChange: () => () => {} } });
+  await render(<AppleCalendarDialog />);
+  await page.getByRole('button', { name: 'Connect Apple Calendar' }).click();
+  await expect.element(page.getByRole('alert')).toHaveTextContent(new RegExp(`${advice}$`));
+});

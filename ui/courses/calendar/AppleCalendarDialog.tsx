@@ -35,10 +35,14 @@ const noCalendars = text(
 const syncNow = text('Sync now', '지금 동기화');
 const connect = text('Connect', '연결');
 const terminal = text('your terminal', '터미널 앱');
+const listedAsTerminal = text(
+  'macOS lists it in place of Mivex, which was started from there.',
+  'Mivex를 거기서 실행했기 때문에 목록에는 그 이름으로 표시돼요.',
+);
 const errorTexts = {
   permission: text(
-    'In System Settings → Privacy & Security → Calendars, allow full access for {program}. macOS lists it in place of Mivex, which was started from there.',
-    '시스템 설정 → 개인정보 보호 및 보안 → 캘린더에서 {program}에 전체 접근을 허용해 주세요. Mivex를 거기서 실행했기 때문에 목록에는 그 이름으로 표시돼요.',
+    'In System Settings → Privacy & Security → Calendars, allow full access for {program}.',
+    '시스템 설정 → 개인정보 보호 및 보안 → 캘린더에서 {program}에 전체 접근을 허용해 주세요.',
   ),
   missing: text(
     'Mivex can’t add events to this calendar. Choose another calendar.',
@@ -138,6 +142,7 @@ function CalendarChooser({ status, choice }: DialogPartProps) {
       {error && (
         <Notice failed>
           {error === 'permission' ? errorTexts.permission({ program }) : errorTexts[error]()}
+          {error === 'permission' && program !== 'Mivex' && ` ${listedAsTerminal()}`}
         </Notice>
       )}
     </>
