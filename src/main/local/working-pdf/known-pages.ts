@@ -27,10 +27,12 @@ const pagesSchema = z.object({
 });
 type Pages = z.infer<typeof pagesSchema>;
 
-/** A page with marks that another program has removed. */
+/** A page that another program has removed, with its marks. */
 const goneSchema = z.object({
   page: keyedPageSchema,
-  row: z.object({ strokes: z.string(), texts: z.string(), highlights: z.string(), updated_at: z.string() }),
+  row: z.optional(
+    z.object({ strokes: z.string(), texts: z.string(), highlights: z.string(), updated_at: z.string() }),
+  ),
 });
 
 export class KnownPages {
@@ -125,7 +127,7 @@ export class KnownPages {
     return rows.flatMap(({ value }) => storedJson(goneSchema, String(value)) ?? []);
   }
 
-  keepGone(id: string, page: KeyedPage, row: MarksRow): void {
+  keepGone(id: string, page: KeyedPage, row: MarksRow | undefined): void {
     this.#database.setPreference(goneKey(id, page.key), JSON.stringify({ page, row }));
   }
 

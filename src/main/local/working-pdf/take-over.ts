@@ -6,7 +6,9 @@ import type { PageAnnotations } from '#core/schemas/annotations';
 import { hasMarks, newMarks } from '#shared/marks';
 import { movedMarks, type PageMove } from '#shared/moved-marks';
 import type { LocalDatabase } from '../database/index.ts';
+import { timeAfter } from '../time-after.ts';
 import type { KeyedPage, KnownPages } from './known-pages.ts';
+import { movePageLinks } from './page-links.ts';
 import { marksOf, marksText, noMarks, type PageRecord, readPage, writePage } from './page-records.ts';
 import { shownBy } from './stamped-marks.ts';
 import type { FoundVersion, KnownPage } from './worker/index.ts';
@@ -72,8 +74,10 @@ export function takeOver(
     const gone = deleted.map((stamp) => shownBy(stamp, marks));
     changes.deletedMarks.push(...gone.flatMap(marksIn).map((mark) => mark.id));
     const left = Object.entries(record.stamped.stamps).filter(([stamp]) => !deleted.includes(stamp));
+    const { row, ...rest } = changed(record, gone.reduce(newMarks, marks));
     return {
-      ...changed(record, gone.reduce(newMarks, marks)),
+      ...rest,
+      row: { ...row, updated_at: timeAfter(row.updated_at) },
       stamped: { ...record.stamped, stamps: Object.fromEntries(left) },
     };
   }
@@ -98,14 +102,12 @@ export function takeOver(
       const gone = page.isGone && at ? pages.takeGone(id, page.key) : undefined;
       const record = page.isGone ? gone && unstamped({ row: gone }) : records.get(number);
       if (at) keys.set(at, page.key);
+      else if (!page.isGone) pages.keepGone(id, page, record?.row);
       if (!record) continue;
       if (at) {
         const left = measuredAnew(withoutDeleted(record, page), moves.get(number));
         now.set(at, { ...left, isEmbedded: showsLastSave(found, at, page.key, left) });
-      } else if (hasMarks(marksOf(record.row))) {
-        pages.keepGone(id, page, record.row);
-        changes.lostPages.push(number);
-      }
+      } else if (hasMarks(marksOf(record.row))) changes.lostPages.push(number);
     }
     for (const [page, copy] of copies) {
       const original = now.get(places[page - 1] ?? 0);
@@ -115,9 +117,11 @@ export function takeOver(
     for (const { pageNow } of found.stamps)
       if (!now.has(pageNow)) now.set(pageNow, unstamped({ row: noMarks }));
 
+    // A row that stayed would keep its own time, by which the notes know the pages that were marked since.
     for (const page of records.keys())
-      if (page <= pagesBefore && !now.has(page)) writePage(database, id, page);
+      if (page <= pagesBefore && places[page - 1] !== page) writePage(database, id, page);
     for (const [page, record] of now) writePage(database, id, page, record);
+    movePageLinks(database, id, known, places);
 
     let nextKey = Math.max(pages.nextKey(id), known.length + 1);
     const keyed = signs.map((page, index): KeyedPage => ({ ...page, key: keys.get(index + 1) ?? nextKey++ }));
