@@ -15,6 +15,8 @@ interface WindowEvents {
   'desktop:ask-course': [asked: { id: string; question: string }];
   'desktop:conversations-changed': [];
   'desktop:text-read': [];
+  /** In that document, links and cards may lead to other pages now. */
+  'desktop:pages-moved': [documentId: string];
   'desktop:study-tab': [tab: StudyTab];
   'desktop:reveal-pdf': [];
   'desktop:pdf-find': [action: 'find' | 'find-next' | 'find-previous'];

@@ -1,5 +1,6 @@
 import type { PdfRequest } from '#contracts/pdf';
 import { mivexLocal } from './bridge.ts';
+import { announce } from './events.ts';
 import { writeMarks } from './written-marks.ts';
 
 type PageSave = Omit<Extract<PdfRequest, { action: 'save' }>, 'action'>;
@@ -7,7 +8,11 @@ type Thumbnail = Omit<Extract<PdfRequest, { action: 'keepThumbnail' }>, 'action'
 
 /** The stored PDF of a document, into which the student's marks are written. */
 export const workingPdf = {
-  read: (id: string) => mivexLocal().pdf({ action: 'read', id }),
+  async read(id: string) {
+    const answer = await mivexLocal().pdf({ action: 'read', id });
+    if (answer.changes) announce('desktop:pages-moved', id);
+    return answer;
+  },
   save: ({ annotations, ...page }: PageSave) =>
     mivexLocal().pdf({ action: 'save', ...page, annotations: writeMarks(annotations) }),
   marks: (id: string, page: number, known?: string) => mivexLocal().pdf({ action: 'marks', id, page, known }),

@@ -31,6 +31,8 @@ const textsSchema = z.object({
   hint: z.string(),
   topic: z.string(),
   page: z.string(),
+  /** The card's own when the form was opened. Unless the student has changed it, it follows the card's. */
+  pageBefore: z.optional(z.string()),
 });
 
 interface CardEditorDialogProps {
@@ -46,13 +48,16 @@ interface CardEditorDialogProps {
 }
 
 function useCardForm({ open, onOpenChange, card, id, pageCount, onSave }: CardEditorDialogProps) {
-  const [texts, setTexts] = useFormDraft(`card:${id}`, textsSchema, {
+  const ownPage = String(card?.sourcePage ?? '');
+  const [typed, setTexts] = useFormDraft(`card:${id}`, textsSchema, {
     front: card?.front ?? '',
     back: card?.back ?? '',
     hint: card?.hint ?? '',
     topic: card?.topic ?? '',
-    page: String(card?.sourcePage ?? ''),
+    page: ownPage,
+    pageBefore: ownPage,
   });
+  const texts = typed.page === typed.pageBefore ? { ...typed, page: ownPage, pageBefore: ownPage } : typed;
   const [stage, setStage] = useState<'writing' | 'refused' | 'saving'>('writing');
   const [front, back] = [texts.front.trim(), texts.back.trim()];
   const sourcePage = parseSourceSlide(texts.page, pageCount);

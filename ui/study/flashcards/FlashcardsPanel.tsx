@@ -2,6 +2,7 @@ import { type RefObject, useEffect, useMemo, useRef, useState } from 'react';
 import type { DeckSize } from '#contracts/practice';
 import * as m from '#messages';
 import { useNow } from '../../data/clock.ts';
+import { useWindowEvent } from '../../data/events.ts';
 import type { Flashcard } from '../../data/flashcards.ts';
 import { useStore } from '../../data/store.ts';
 import { hasChatGpt } from '../../kit/chatgpt-gate.ts';
@@ -61,6 +62,8 @@ function useDeckActions(store: LectureCards, { sourceRef }: ToolProps, body: Ref
     store.generate(sourceRef, { id: crypto.randomUUID(), title }, chosenSize);
   }
 
+  // Its page may get another number while it is being edited.
+  const card = store.state.cards?.find(({ id }) => id === editing.card?.id) ?? editing.card;
   const dialogs = (
     <>
       {confirmation}
@@ -75,10 +78,10 @@ function useDeckActions(store: LectureCards, { sourceRef }: ToolProps, body: Ref
       <CardEditorDialog
         open={editing.open}
         onOpenChange={(open) => setEditing({ ...editing, open })}
-        card={editing.card}
-        id={editing.card?.id ?? editing.deck?.id ?? ''}
+        card={card}
+        id={card?.id ?? editing.deck?.id ?? ''}
         pageCount={sourceRef.current?.doc.pageCount ?? 100}
-        onSave={async (draft) => !!editing.deck && store.saveCard(editing.deck, editing.card, draft)}
+        onSave={async (draft) => !!editing.deck && store.saveCard(editing.deck, card, draft)}
       />
     </>
   );
@@ -98,6 +101,9 @@ export function FlashcardsPanel(tool: ToolProps) {
   const body = useRef<HTMLDivElement>(null);
   const { actions, dialogs } = useDeckActions(store, tool, body);
   useEffect(() => store.enter(), [store]);
+  useWindowEvent('desktop:pages-moved', (id) => {
+    if (id === tool.documentId) store.enter();
+  });
   useFocusAfterChange(body, progress ? 'generating' : deck && `${deck.id}:${deck.cards.length}`);
 
   function withoutCards() {

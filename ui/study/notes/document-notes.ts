@@ -66,23 +66,28 @@ class DocumentNotes extends Store<NotesState> {
   }
 
   /** Reads the stale pages from the database, as the host does: it refuses an update for any other pages. */
-  async readStalePages(): Promise<void> {
+  async refresh(): Promise<void> {
     const { style, content, status } = this.state;
     if (!content || status === 'switching-style') return;
     const reading = ++this.#readings;
     const stored = await loadNotes(this.#documentId, style).catch(() => null);
-    if (stored && reading === this.#readings) this.set({ stalePages: stored.stalePages });
+    if (stored?.content && reading === this.#readings)
+      this.set({ content: stored.content, stalePages: stored.stalePages });
   }
 
   /** Without settings, notes by page that miss some marks are updated instead of written anew. True on success. */
-  async generate(source: OpenDocumentSource, userId: string, settings?: NotesSettings): Promise<boolean> {
-    const count = source.doc.pageCount;
+  async generate(
+    opened: () => OpenDocumentSource,
+    userId: string,
+    settings?: NotesSettings,
+  ): Promise<boolean> {
+    const count = opened().doc.pageCount;
     const progress = count === 1 ? m.study_preparing_slides_one() : m.study_preparing_slides_other({ count });
     this.set({ status: 'generating', progress, error: undefined });
     toast.dismiss(FAILURE_TOAST);
     generating.set(this.#documentId, this);
     try {
-      this.#show(await trackLongWork('writing', this.#make(source, userId, settings)));
+      this.#show(await trackLongWork('writing', this.#make(opened, userId, settings)));
       documents.invalidate(); // their cards say which have notes
       return true;
     } catch (failure) {
@@ -93,17 +98,17 @@ class DocumentNotes extends Store<NotesState> {
     } finally {
       generating.delete(this.#documentId);
       this.set({ progress: undefined });
-      void this.readStalePages();
+      void this.refresh();
     }
   }
 
-  async #make(source: OpenDocumentSource, userId: string, settings: NotesSettings | undefined) {
+  async #make(opened: () => OpenDocumentSource, userId: string, settings?: NotesSettings) {
     const { style, language, generationCount } = this.state;
     const progress = {
       onLabel: (label: string) => this.set({ progress: label }),
       onText: (draft: string) => draft !== this.state.draft && this.set({ draft }),
     };
-    const lecture = await settleLecture(source, userId);
+    const lecture = await settleLecture(opened, userId);
     const used = settings ?? { style, language };
     const stored = !settings && style === 'slide-by-slide' ? await loadNotes(this.#documentId, style) : null;
     if (stored?.content && stored.stale)

@@ -28,12 +28,14 @@ interface Progress {
   onText(text: string): void;
 }
 
-export async function settleLecture(source: OpenDocumentSource, userId: string): Promise<Lecture> {
+/** Saving may bring another program's version, with other pages, so the document is asked for afterwards. */
+export async function settleLecture(opened: () => OpenDocumentSource, userId: string): Promise<Lecture> {
   if (document.activeElement instanceof HTMLTextAreaElement) {
     document.activeElement.blur(); // a text box takes its text over when it is left
     await new Promise(requestAnimationFrame);
   }
   await flushPendingSaves();
+  const source = opened();
   const sourceTime = new Date().toISOString();
   return { ...source, annotations: await source.readAnnotations(), userId, sourceTime };
 }

@@ -140,7 +140,8 @@ export class LectureQuestions extends GeneratedMaterial<QuestionsState> {
     this.set({ papers, stats });
     if (load !== this.#loads) return;
     const { questions, settings, progress } = this.state;
-    if (questions && (stored.error || isSameSet(questions, stored.questions))) return;
+    if (questions && stored.error) return;
+    if (questions && isSameSet(questions, stored.questions)) return this.set({ questions: stored.questions });
     const wishes = wishesFor(this.lecture, stored.questions);
     this.set({
       ...unanswered,
