@@ -213,18 +213,18 @@ test('following the notes skips no page and ends once, also when the student int
   await expect.poll(() => seen.followed).toEqual(Array.from({ length: 30 }, (_, index) => index + 1));
 });
 
-test('the page to which the notes lead is followed until the slides leave it, whatever else is in view', async () => {
+test('a page that was asked for is the followed one until the student leaves it, whatever else is in view', async () => {
   const { jump, seen } = await read();
-  const goTo = async (page: number, follow: boolean) => {
-    jump(page, { behavior: 'auto', follow });
-    await expect.poll(() => seen.followed.at(-1)).toBe(page);
-  };
-  await goTo(6, false);
-  await goTo(5, true); // with 6 in view
-  await goTo(6, false);
-  await goTo(39, true);
-  await goTo(40, true); // the list is at its end already
-  await goTo(36, false);
+  for (const follow of [true, false]) {
+    // Next to the page before, or at the end, where the list cannot move.
+    for (const page of [6, 5, 39, 40]) {
+      jump(page, { behavior: 'auto', follow });
+      await expect.poll(() => seen.followed.at(-1)).toBe(page);
+    }
+    area().dispatchEvent(new WheelEvent('wheel', { deltaY: -1 }));
+    area().scrollBy(0, -600);
+    await expect.poll(() => seen.followed.at(-1)).toBeLessThan(39);
+  }
 });
 
 test('a page that cannot be drawn says so, and the others are drawn', async () => {
