@@ -49,7 +49,7 @@ test('no text is written twice: one that several places show stands in common.ts
 });
 
 test('models are told the names of screens and buttons as they stand there', () => {
-  const named = [...appGuide.matchAll(/"?((?:AI |My |Save as |Deck )?\w+)"? \((.*?)\)/g)];
+  const named = [...appGuide.matchAll(/"?((?:AI |My |Save as |Deck |Select PDF )?\w+)"? \((.*?)\)/g)];
   expect(named.length).toBeGreaterThan(12);
   const written = new Set(writtenTexts().map(({ en, ko }) => `${en} ${ko}`));
   expect(named.filter(([, en, ko]) => !written.has(`'${en}' '${ko}'`))).toEqual([]);
