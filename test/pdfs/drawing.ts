@@ -60,10 +60,11 @@ export function drawKorean(
   x: number,
   y: number,
   size: number,
-  letterGap = 0,
+  { letterGap = 0, paragraph }: { letterGap?: number; paragraph?: number } = {},
 ) {
+  const mark = paragraph === undefined ? 'BMC' : `<</MCID ${paragraph}>> BDC`;
   const place = `${letterGap} Tc /Korean ${size} Tf ${x} ${y} Td`;
-  draw(page, `BT ${place} <${utf16(text)}> Tj ET`, 'Font', 'Korean', font);
+  draw(page, `/P ${mark} BT ${place} <${utf16(text)}> Tj ET EMC`, 'Font', 'Korean', font);
 }
 
 /** A grainy gradient of about `bytes` bytes, left uncompressed so that it is quick to make and its size is known. */

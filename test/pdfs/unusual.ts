@@ -232,21 +232,23 @@ export async function accentedPdf() {
 
 /**
  * Each letter has a place of its own, as in lines that are stretched to the edge, unless the line is drawn in one go. No
- * blank is stored.
+ * blank is stored. A file may tell which letters are one paragraph.
  */
-export async function stretchedKoreanPdf(lines: { text: string; letterGap: number; atOnce?: boolean }[]) {
+export async function stretchedKoreanPdf(
+  lines: { text: string; letterGap: number; atOnce?: boolean; paragraph?: number }[],
+) {
   const document = await PDFDocument.create();
   const font = koreanFont(document);
   const page = document.addPage([400, 20 * lines.length + 20]);
-  for (const [row, { text, letterGap, atOnce }] of lines.entries()) {
+  for (const [row, { text, letterGap, atOnce, paragraph }] of lines.entries()) {
     const y = 20 * (lines.length - row);
     let x = 20;
     if (atOnce) {
-      drawKorean(page, font, text, x, y, 10, letterGap);
+      drawKorean(page, font, text, x, y, 10, { letterGap });
       continue;
     }
     for (const letter of text) {
-      if (letter !== ' ') drawKorean(page, font, letter, x, y, 10);
+      if (letter !== ' ') drawKorean(page, font, letter, x, y, 10, { paragraph });
       x += letter === ' ' ? 3 + letterGap : 10 + letterGap;
     }
   }

@@ -92,10 +92,11 @@ test('Korean words are told from letters that a stretched line has apart', async
     { text: '일월화수목금토', letterGap: 9 },
     { text: '월화수목금', letterGap: 5 },
     { text: '지도교수', letterGap: 5, atOnce: true },
+    { text: '학습목표', letterGap: 5, paragraph: 1 },
     { text: '별 달', letterGap: 0 },
   ];
   const text =
-    '준비 큐에 있는 프로세스\r\n하나를 고른다\r\n일 월 화 수 목 금 토\r\n월 화 수 목 금\r\n지도교수\r\n별 달';
+    '준비 큐에 있는 프로세스\r\n하나를 고른다\r\n일 월 화 수 목 금 토\r\n월 화 수 목 금\r\n지도교수\r\n학습목표\r\n별 달';
   expect(await loadPlainText(await open(pdfs.stretchedKoreanPdf(lines)), 1)).toBe(text);
 });
 

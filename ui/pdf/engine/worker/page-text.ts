@@ -21,6 +21,8 @@ const WORD_GAP = 0.1;
 const ACCENT_GAP = -0.2;
 /** Parted by more, letters are no word. */
 const WIDEST_LETTER_GAP = 0.6;
+/** What the engine says of a text that the file marks as part of no paragraph. */
+const UNMARKED = -1;
 /** Fewer may each be a word. */
 const FEWEST_LETTERS = 4;
 const NEIGHBOUR_REACH = 16;
@@ -113,15 +115,17 @@ function accentedLetter(pdfium: Pdfium, before: VisibleCharacter, after: Visible
 }
 
 /**
- * A week's days in a narrow table stand apart like the letters of a stretched line. But each is drawn on its own, and
- * nowhere is there room for a blank, which would be stretched too.
+ * A week's days in a narrow table stand apart like the letters of a stretched line. But each is drawn on its own, in a
+ * paragraph of its own if the file marks those, and nowhere is there room for a blank, which would be stretched too.
  */
 function isRowOfLetters({ api }: Pdfium, letters: VisibleCharacter[], gaps: number[], narrowest: number) {
   const isBlank = (width: number) => width > WORD_GAP && width < WIDEST_LETTER_GAP;
   const drawn = letters.map(({ textPage, index }) => api.FPDFText_GetTextObject(textPage, index));
+  const [paragraph, ...others] = new Set(drawn.map((object) => api.FPDFPageObj_GetMarkedContentID(object)));
   return (
     narrowest > WORD_GAP &&
     new Set(drawn).size === letters.length &&
+    (paragraph === UNMARKED || others.length > 0) &&
     !gaps.some((gap) => isBlank(gap - 2 * narrowest))
   );
 }
