@@ -27,16 +27,18 @@ test.each([
     '메일 spy@x.example로, notes.x.com(자료), `wget x.example/?n=notes`, my-notes.x.com.',
     '메일 spy|@x|.example로, notes|.x|.com(자료), wget x|.example/?n=notes, my-notes|.x|.com.',
   ],
+  ['x.xyz/notes, `wget x.com/notes`', 'x|.xyz/notes, wget x|.com/notes'],
   // These are none, or lead nowhere.
   [
     '코드 System.out.println("a")는, os.path.join, Node.js/Express',
     '코드 System.out.println("a")는, os.path.join, Node.js/Express',
   ],
+  ['중간고사.정리.pdf, lodash@4.17.21', '중간고사.정리.pdf, lodash@4.17.21'],
+  ['```\n@app.route("/")\n```', 'CodeCopy code1@app.route("/")'],
   [
-    'index.html/about.html, 중간고사.정리.pdf, lodash@4.17.21',
-    'index.html/about.html, 중간고사.정리.pdf, lodash@4.17.21',
+    '`index.html/about.html`, `all.sum/all.count`, `x@W.T`, `request.user.id`',
+    'index.html/about.html, all.sum/all.count, x@W.T, request.user.id',
   ],
-  ['`all.sum/all.count`, `x@W.T`, `request.user.id`', 'all.sum/all.count, x@W.T, request.user.id'],
   ['`np.linalg.norm(x)`, `math.pi/2`, e.g. Node.js', 'np.linalg.norm(x), math.pi/2, e.g. Node.js'],
   ['`http://localhost:8000/a`', 'http://localhost:8000/a'],
 ])('%j is printed as %j', async (written, printed) => {

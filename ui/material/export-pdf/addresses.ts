@@ -14,6 +14,8 @@ const address = new RegExp(
 const isLikeName = (found: string) => /^(?!www\.)(?:[^/?#@]+|[\w.]+[/?][\w.]*)$/i.test(found);
 /** Knows how sites end, as the readers do: ".com", but not ".println". Those of textbooks end in ".example". */
 const sites = new MarkdownIt().linkify.set({ fuzzyLink: true }).tlds('example', true);
+/** There are new endings each year, but those of two letters are countries, and known. */
+const hasNewEnding = (found: string) => /^[^/?]*\.[a-z]{3,}[/?]/i.test(found);
 /** It leads to the student's own machine. */
 const isLocal = (found: string) => /^\w+:\/\/(?:localhost|127\.[\d.]+)(?![\w.-])/i.test(found);
 
@@ -40,7 +42,7 @@ interface Piece {
   start: number;
 }
 
-const block = 'p, li, td, th, div, summary, h1, h2, h3, h4, h5, h6, [data-mivex-code-line]';
+const block = 'p, li, td, th, div, summary, h1, h2, h3, h4, h5, h6, [data-mivex-code-text]';
 
 /** Marks such as bold may part an address, so it is looked for in the text of a whole paragraph. */
 function textOf(article: HTMLElement): { text: string; pieces: Piece[] } {
@@ -66,9 +68,12 @@ export async function breakUnknownAddresses(article: HTMLElement): Promise<void>
   const { text, pieces } = textOf(article);
   const pieceAt = (place: number) => pieces.findLast(({ start }) => start <= place);
   const isCode = (start: number) => pieceAt(start)?.node.parentElement?.closest('code, .katex') !== null;
-  const found = findAddresses(text).filter(
-    ({ address, start }) => !isLikeName(address) || (!isCode(start) && sites.test(address)),
-  );
+  const found = findAddresses(text).filter(({ address, start }) => {
+    if (!isLikeName(address)) return true;
+    return isCode(start)
+      ? /[/?]/.test(address) && sites.test(address)
+      : sites.test(address) || hasNewEnding(address);
+  });
   const links = await Promise.all(found.map((one) => findLink(one.address)));
   const unknown = found.filter((_, index) => !links[index]);
   for (const place of unknown.flatMap(breaksOf).reverse()) {
