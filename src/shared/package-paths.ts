@@ -10,5 +10,5 @@ export function pathOfTarget(target: string, part: string): string {
     if (step === '..') steps.pop();
     else if (step && step !== '.') steps.push(step);
   }
-  return steps.join('/');
+  return steps.join('/').replaceAll('%20', ' ');
 }

@@ -111,7 +111,11 @@ function readLists(part: Element | undefined, listOfStyle: (style?: string) => s
     return {
       kind: attributeOf(kind, 'abstractNumId') ?? '',
       levels: elements.map(levelFrom),
-      levelOfStyle: new Map(elements.map((level, index) => [attributeOf(child(level, 'pStyle')), index])),
+      levelOfStyle: new Map(
+        elements
+          .map((level, index) => [attributeOf(child(level, 'pStyle')), index] as const)
+          .filter(([style]) => style),
+      ),
       restarts: new Map(overrides),
     };
   }

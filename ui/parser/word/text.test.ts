@@ -35,6 +35,8 @@ const LISTS: Links = { numbering: ['numbering', 'numbering.xml'], styles: ['styl
 
 const part = (text: string, look = '') => `<w:r><w:rPr>${look}</w:rPr><w:t>${text}</w:t></w:r>`;
 
+const letter = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
+
 const rows = (...cells: string[][]) =>
   `<w:tbl>${cells.map((row) => `<w:tr>${row.map((text) => `<w:tc>${paragraph(text)}</w:tc>`).join('')}</w:tr>`).join('')}</w:tbl>`;
 
@@ -54,6 +56,11 @@ test.each([
     '1. A\n1. B\n2. C',
   ],
   ['a level that skips one', item('A', 1) + item('B', 1, 2), '1. A\n1-I B'],
+  [
+    'an item whose level isn’t named, as it is the first',
+    withProperties('A', '<w:numPr><w:numId w:val="1"/></w:numPr>'),
+    '1. A',
+  ],
   ['bullets, which say nothing', item('A', 3), 'A'],
   ['Korean ones', item('정의', 4) + item('예', 4, 1) + item('정리', 4), '가. 정의\n① 예\n나. 정리'],
   [
@@ -75,6 +82,11 @@ test.each([
       ${part('st', '<w:vertAlign w:val="superscript"/>')}${part('x = 5', '<w:vanish/>')}</w:p>`,
     '10⁻³ mol on the 1st',
   ],
+  [
+    'a cube root, whose 3 is no exponent of the number before it',
+    `<w:p><m:oMath>${letter('2')}<m:rad><m:deg>${letter('3')}</m:deg><m:e>${letter('x')}</m:e></m:rad></m:oMath></w:p>`,
+    '2√[3]x',
+  ],
 ])('the words of a Word file hold %s', async (_, body, text) => {
   const file = await wordFile(body, LISTS, { 'numbering.xml': numbering, 'styles.xml': styles });
   expect((await readWordText(file)).trim()).toBe(text.trim());
@@ -82,7 +94,7 @@ test.each([
 
 test.each([
   ['Word on the web', 'word/document2.xml', '/word/'],
-  ['a program with folders of its own', 'main.xml', './texts/../'],
+  ['a program with folders of its own', 'my texts/main.xml', '/my%20texts/./parts/../'],
 ])('the words and numbers of a file are found where %s has put them', async (_, main, folder) => {
   const links: Links = {
     a: ['numbering', `${folder}numbering2.xml`],
@@ -104,7 +116,6 @@ function drawing(letters: string): Uint8Array {
 }
 
 test('an exponent has the formula of the older editor that it holds', async () => {
-  const letter = (text: string) => `<m:r><m:t>${text}</m:t></m:r>`;
   const power = `<m:sSup><m:e>${letter('e')}</m:e><m:sup>${letter('n+')}<m:r>${oldFormula('old')}</m:r></m:sup></m:sSup>`;
   const file = await wordFile(
     `<w:p><m:oMath>${letter('5,   ') + power}</m:oMath></w:p>`,

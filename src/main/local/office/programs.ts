@@ -23,6 +23,12 @@ const distrust = `<?xml version="1.0" encoding="UTF-8"?>
 
 const SYSTEM_FONTS = '/etc/fonts/fonts.conf';
 
+/** LibreOffice 25.2 asks for a font with serifs in place of each that is missing, whatever that one looks like. */
+const withoutGuess = `<match target="pattern">
+    <test qual="not_first" name="family"><string>serif</string></test>
+    <edit name="family" mode="delete"/>
+  </match>`;
+
 /** Where a document's font is missing, Linux takes one so wide that text leaves its box. These are as wide as Office's. */
 const standIns = ['Sans', 'Serif'].map(
   (kind) => `<match target="pattern">
@@ -32,7 +38,7 @@ const standIns = ['Sans', 'Serif'].map(
   </match>`,
 );
 const fonts = `<?xml version="1.0"?>
-<fontconfig><include>${SYSTEM_FONTS}</include>${standIns.join('')}</fontconfig>
+<fontconfig>${withoutGuess}<include>${SYSTEM_FONTS}</include>${standIns.join('')}</fontconfig>
 `;
 
 /** Whether a damaged package, or one that unpacks to too much, can still be read is for LibreOffice to say. */
