@@ -187,13 +187,13 @@ test.runIf(existsSync('/proc/uptime')).each(
   shells.flatMap(
     ([shell = '', ...options]) =>
       [
-        [shell, options, 'is new', 20],
-        [shell, options, 'has had its window before', 60],
+        [shell, options, 'is new'],
+        [shell, options, 'has had its window before'],
       ] as const,
   ),
 )(
   '%s %s: while a version that %s hangs without a window, a click starts the one before',
-  async (name, options, before, patience) => {
+  async (name, options, before) => {
     const shell = [name, ...options];
     const mivex = install('1.0.0');
     mivex.add('1.1.0', 'works');
@@ -204,10 +204,13 @@ test.runIf(existsSync('/proc/uptime')).each(
     const starts = mivex.started().length;
     const ended = once(mivex.start(shell), 'exit');
     await vi.waitFor(() => expect(mivex.started()).toHaveLength(starts + 1));
-    expect(await mivex.run(shell)).toEqual([0]);
     const note = join(mivex.versions, '1.2.0.starting');
     const [launcher, count, boot, seconds, began] = readFileSync(note, 'utf8').trim().split(' ');
-    writeFileSync(note, [launcher, count, boot, Number(seconds) - patience, began].join(' '));
+    const begunBefore = (time: number) =>
+      writeFileSync(note, [launcher, count, boot, Number(seconds) - time, began].join(' '));
+    begunBefore(100); // it may only be slow
+    expect(await mivex.run(shell)).toEqual([0]);
+    begunBefore(120);
     expect(await mivex.run(shell)).toEqual(['1.1.0 not 1.2.0', 0]);
     expect(await ended).toEqual([137, null]);
   },
