@@ -274,10 +274,13 @@ const CLOSES_BEFORE_END = 14;
 const isDropped = ({ onSite, endsOn }: DatedCourse) =>
   (onSite?.leftOn ?? endsOn) < daysAfter(endsOn, -CLOSES_BEFORE_END);
 
-/** Where the site doesn't say when a class ends, it may have closed it just before the exam. */
-function lastDayThatCounts({ onSite, endsOn }: CourseOfStudent): string {
+/** Where the site doesn't say when a class ends, it may have closed it just before the exam, but not before any term ends. */
+function lastDayThatCounts({ onSite, startsOn, endsOn }: CourseOfStudent): string {
+  const leftOn = onSite?.leftOn ?? '';
   const isEndKnown = [onSite?.termDays, onSite?.days].some((days) => days?.endsOn === endsOn);
-  return isEndKnown || !onSite?.leftOn ? '' : daysAfter(onSite.leftOn, CLOSES_BEFORE_END);
+  return isEndKnown || leftOn < daysAfter(startsOn, SHORTEST_TERM)
+    ? ''
+    : daysAfter(leftOn, CLOSES_BEFORE_END);
 }
 
 /** Returns the test whether a date still counts: of a class that the student has dropped, nothing is due any more. */

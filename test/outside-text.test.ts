@@ -5,6 +5,7 @@ import { markdownUrls } from '#core/markdown-urls';
 import { parseKoreanClockMeetings } from '#core/schemas/meetings';
 import { questionSetSchema } from '#core/schemas/question-sets';
 import { answerUrls } from '#shared/answer-urls';
+import { findByTitle } from '#shared/course-title';
 import { hasBrokenFormula, withBackslashes } from '#shared/formulas';
 import { isRightFillIn } from '#shared/grading';
 import { urlsStandIn } from '#shared/known-links';
@@ -111,6 +112,7 @@ const readers: Record<string, (text: string) => unknown> = {
   splitField: (text) => splitField({ id: 'a', text }),
   stripSourceBoundaryMarkers: (text) => stripSourceBoundaryMarkers(`end of ${text}`),
   namedYears,
+  findByTitle: (text) => findByTitle([{ title: text }], `${text}a`),
   announcementCitations: (text) => announcementCitations([], undefined, text),
   findAddresses,
   answerUrls,

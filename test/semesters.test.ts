@@ -269,9 +269,10 @@ A course that is closed before its exam
 2026-03-02 | Optics               | all    |              | 2026-spring | Optics              |              | Optics              | 2026-spring |         |
 2026-06-16 |                      |        | Optics       | 2026-spring | Optics              | Optics       |                     | 2026-spring |         |
 
-A site without dates that closes a course before its exam
-2026-03-02 | Undated              | all    |              | 2026-spring | Undated             |              | Undated             | 2026-spring |         |
-2026-06-12 |                      |        | Undated      | 2026-spring | Undated             | Undated      |                     | 2026-spring |         |
+A site without dates, where a student drops a class, and the other is closed before its exam
+2026-03-02 | Undated Unnamed      | all    |              | 2026-spring | Undated Unnamed     |              | Undated Unnamed     | 2026-spring |         |
+2026-03-09 | Undated              |        | Undated Unnamed | 2026-spring | Undated Unnamed  | Undated      | Undated             | 2026-spring |         |
+2026-06-12 |                      |        | Undated      | 2026-spring | Undated Unnamed     | Undated      |                     | 2026-spring |         |
 
 A new class that is dropped before the student has chosen
 2026-03-02 | Optics               | all    |              | 2026-spring | Optics              |              | Optics              | 2026-spring |         |
@@ -433,6 +434,11 @@ test.each([
   ['일반물리학 1', '2026-1_일반물리학 1(PHY1001-03)', 1],
   ['자료구조 2분반', '[2026-2] 자료구조(CSE2010-01)', 2],
   ['Internet Technologies', 'COMP90007 Internet Technologies - Fall 2026', 1],
+  ['Individual Project', 'COMP0029 Individual Project 2026-27', 1],
+  ['Organic Chemistry', 'Fall 2026 Chem 210 Organic Chemistry', 1],
+  ['자료구조', '2026년 2학기 자료구조', 1],
+  ['Physics 7A', 'PHYSICS 7A: Mechanics', 1],
+  ['Physics', 'Physics: Lab 2', 2],
   ['Programming Fundamentals', 'COMP1511-Programming Fundamentals - 2026 T1', 1],
   ['Introduction to Algorithms', '6.006 Introduction to Algorithms', 1],
   ['Seminar', 'Seminar 2', 2],

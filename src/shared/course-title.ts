@@ -13,26 +13,51 @@ const comparable = (title: string) =>
     .replace(/[\s()[\]{}.,:;·\-–_/&'"]+/g, ' ')
     .replace(/(?<!\d) | (?!\d)/g, '');
 
+/** "CHEM 103", "PHYSICS 7A", "Chem 210" or "6.006". The 2 of "Seminar 2" is none. */
+const CODE = String.raw`(?:[A-Z]{2,}(?:-[A-Z]+)?[ .-]?|[A-Z][a-z]+ (?=\d{3})|\d[A-Z./-]*)\d[\dA-Z./-]*`;
+const onlyCode = new RegExp(`^ ?${CODE} ?$`);
+const codesBeforeName = new RegExp(`^ ?(?:${CODE} )+`);
+const termAroundName =
+  /(?<!\S)(?:(?:(?:spring|summer|fall|autumn|winter) )?20\d\d(?:[-/]\d+)?(?:[년학도 ]*\d?학기)?|\d\d\/\d\d)(?!\S)/gi;
+
 /** Whether a part of a title says no more than its term, code or section: "Fall 2026", "CHEM 142 A Au 26", "001", "1분반". */
 const isLabel = (part: string) =>
-  /20\d\d|^\s*(section\s*)?\d+\s*(분반)?\s*$/i.test(part) ||
+  /20\d\d|^ ?(section ?)?\d+ ?(분반)? ?$/i.test(part) ||
+  onlyCode.test(part) ||
   (/\d\S*\d/.test(part) && !/\p{Ll}{3}|\p{Lo}/u.test(part));
 
-/** Many sites write labels around a course's name: "CHEM103: General Chemistry I (001)". The 2 of "Seminar 2" is none. */
+/** Where all are labels, the first is the name. */
+function sorted(parts: string[]) {
+  const names = parts.filter((part) => !isLabel(part));
+  if (names.length === 0) return { names: parts.slice(0, 1), labels: parts.slice(1) };
+  return { names, labels: parts.filter(isLabel) };
+}
+
+/** Nobody types more. */
+const LONGEST_NAME = 300;
+
+/** Many sites write labels around a course's name: "CHEM103: General Chemistry I (001)", "Algorithms 2026/27". */
 function read(title: string) {
-  const parts = title
-    .normalize('NFKC')
-    .replace(/^\s*(?:(?!20\d\d\s)([A-Z]+ ){0,2}(?=\S*\d\S*\d)[\dA-Z./-]+\s)+/, '$&:') // "CHEM 103 General Chemistry"
-    .replace(/[\s-](0\d+|\d+\s*분반|section\s*\d+)\s*$/i, ':$1')
-    .split(/[()[\]{}:|_]|\s[-–]\s|(?<=\d)-(?=\p{L}\p{Ll}|\p{Lo})/u)
-    .filter((part) => comparable(part));
-  const named = parts.filter((part) => !isLabel(part));
-  const name = named.length > 0 ? named : parts.slice(0, 1);
-  const labels = parts
-    .filter((part) => !name.includes(part))
-    .flatMap((part) => part.replace(/(?<=[A-Z])[ -](?=\d)/g, '').match(/20\d\d-\d\b|[A-Z]*\d+[A-Z]*/g) ?? [])
+  const cut = (text: string, signs: RegExp | string) => text.split(signs).filter((part) => comparable(part));
+  const parts = cut(
+    title
+      .slice(0, LONGEST_NAME)
+      .normalize('NFKC')
+      .replace(/\s+/g, ' ')
+      .replace(/[ -](0\d+|\d+ ?분반|section ?\d+) ?$/i, ':$1'),
+    /[()[\]{}:|_]| [-–] |(?<=\d)-(?=\p{L}\p{Ll}|\p{Lo})/u,
+  );
+  const outer = sorted(parts);
+  const inner = sorted(
+    outer.names
+      .flatMap((part) => cut(part.replace(termAroundName, ':$&:'), ':'))
+      .flatMap((part) => cut(part.replace(codesBeforeName, '$&:'), ':')),
+  );
+  const labels = [...outer.labels, ...inner.labels]
+    .flatMap((part) => part.replace(/(?<=[A-Z])[ -](?=\d)/gi, '').match(/20\d\d-\d\b|[A-Z\d]+/gi) ?? [])
+    .filter((label) => /\d/.test(label))
     .map((label) => label.replace(/^0+/, '').toLowerCase());
-  return { name: comparable(name.join('')), labels };
+  return { name: comparable(inner.names.join('')), labels };
 }
 
 type Title = ReturnType<typeof read>;
