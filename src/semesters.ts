@@ -92,15 +92,26 @@ function daysOfSiteTerm({ term, termDays }: DreloCourse): Partial<Days> | undefi
   return { startsOn, endsOn: daysAfter(startsOn, HALF_A_YEAR - 1) };
 }
 
+/** Where the site's term opens in the holidays and work is due before the second week, they are no holidays there. */
+function calendarOf(course: DreloCourse, months: Days, drelo: Semesters['drelo']): Days {
+  const startsOn = daysOfSiteTerm(course)?.startsOn;
+  if (!startsOn || startsOn >= months.startsOn) return months;
+  const secondWeek = daysAfter(months.startsOn, 7);
+  const isDueEarly = drelo.events.some(
+    ({ courseId, date }) => courseId === course.id && date && startsOn <= date && date < secondWeek,
+  );
+  return isDueEarly ? { startsOn, endsOn: daysAfter(startsOn, LONGEST_SEMESTER) } : months;
+}
+
 /**
  * By the university, by what the site says of the term's courses, or else by the months. A class of the student's own
  * belongs to what was taught or came when it was added.
  */
-function daysOfTerm(term: TermOfStudent, siteCourses: ReadonlyMap<string, DreloCourse>, addedOn = ''): Days {
+function daysOfTerm(term: TermOfStudent, drelo: Semesters['drelo'], addedOn = ''): Days {
   const months = monthsOf(term);
-  const told = term.courses
-    .flatMap(({ id }) => siteCourses.get(id) ?? [])
-    .map((course) => refined(months, daysOfSiteTerm(course)))
+  const told = drelo.courses
+    .filter((course) => term.courses.some(({ id }) => id === course.id))
+    .map((course) => refined(calendarOf(course, months, drelo), daysOfSiteTerm(course)))
     .filter((days) => days !== months && lengthOf(days) <= LONGEST_SEMESTER && addedOn <= days.endsOn)
     // The site's summer and winter classes are filed under the same term, and are shorter.
     .sort((one, other) => lengthOf(other) - lengthOf(one));
@@ -128,7 +139,7 @@ export const semesterOnSite = ({ term, termDays, days }: DreloCourse, today: str
 /** Undefined while only the months are known. */
 export function toldDaysOfTerm({ terms, drelo }: Semesters, termId: string): Days | undefined {
   const term = terms.find(({ id }) => id === termId);
-  const days = term && daysOfTerm(term, new Map(drelo.courses.map((course) => [course.id, course])));
+  const days = term && daysOfTerm(term, drelo);
   const isGuess = days && days.startsOn === monthsOf(term).startsOn && days.endsOn === monthsOf(term).endsOn;
   return isGuess ? undefined : days;
 }
@@ -175,11 +186,11 @@ function allCourses({ terms, drelo }: Semesters): CourseOfStudent[] {
   if (last?.siteCourses === drelo.courses) return last.courses;
   const siteCourses = new Map(drelo.courses.map((course) => [course.id, course]));
   const courses = terms.flatMap((term) => {
-    const ofTerm = daysOfTerm(term, siteCourses);
+    const ofTerm = daysOfTerm(term, drelo);
     return term.courses.map(({ id, created_at }) => {
       const onSite = siteCourses.get(id);
       const addedOn = created_at && seoulDate(created_at);
-      if (!onSite) return { id, term, onSite, addedOn, ...daysOfTerm(term, siteCourses, addedOn) };
+      if (!onSite) return { id, term, onSite, addedOn, ...daysOfTerm(term, drelo, addedOn) };
       return { id, term, onSite, ...daysOnSite(monthsOfShortClass(onSite, term) || ofTerm, onSite) };
     });
   });

@@ -49,6 +49,7 @@ const trimesters = [
 ].map((days, index) => ({ name: `Term ${index + 1}, 2026`, ...days }));
 const wholeYear = { name: 'Full Year 2026/27', ...between('2026-09-28', '2027-06-11') };
 const untilSummer = { name: '2026/27 Semester 2', ...between('2027-01-18', '2027-08-31') };
+const fromNewYear = { name: 'Spring 2027', ...between('2027-01-01', '2027-05-31') };
 const openForAYear = { name: '2026년 2학기', ...between('2026-09-01', '2027-08-31') };
 
 const site = {
@@ -79,6 +80,7 @@ const site = {
   Seas: { term: trimesters[2] },
   Module: { term: wholeYear },
   Drama: { term: openForAYear },
+  Genes: { term: fromNewYear },
   Statistics: { term: untilSummer },
   'Physics(001)': { term: spring },
   'Physics(002)': { term: spring },
@@ -301,6 +303,11 @@ Dates that tell only a part, or nothing
 2026-03-02 | Early HalfYear LastYear Late | all |         | 2026-spring | Early HalfYear LastYear Late | |  Early HalfYear LastYear    | 2026-spring |      |
 2026-05-11 | Early HalfYear LastYear Late |     |         | 2026-spring | Early HalfYear LastYear Late | |  HalfYear LastYear Late     | 2026-spring |      |
 2026-07-06 | Early HalfYear LastYear Late |     |         | 2026-spring | Early HalfYear LastYear Late | |                             | 2026-fall   |      |
+
+A term that opens at New Year, where nobody knows at first whether January is free
+2027-01-04 | Genes                | all    |              | 2027-spring | Genes               |              |                     | 2027-spring |         |
+2027-01-11 | Genes                |        | Genes        | 2027-spring | Genes               | Genes        | Genes               | 2027-spring |         |
+2027-05-10 | Genes                |        | Genes        | 2027-spring | Genes               | Genes        | Genes               | 2027-spring |         |
 
 A course whose teacher changes its dates
 2026-05-11 | Prolonged            | all    |              | 2026-spring | Prolonged           |              | Prolonged           | 2026-spring |         |

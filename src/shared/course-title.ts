@@ -22,7 +22,7 @@ const termAroundName =
 
 /** Whether a part of a title says no more than its term, code or section: "Fall 2026", "CHEM 142 A Au 26", "001", "1분반". */
 const isLabel = (part: string) =>
-  /20\d\d|^ ?(section ?)?\d+ ?(분반)? ?$/i.test(part) ||
+  /20\d\d|^ ?(sec(?:tion|\.)? ?)?\d+ ?(분반)? ?$/i.test(part) ||
   onlyCode.test(part) ||
   (/\d\S*\d/.test(part) && !/\p{Ll}{3}|\p{Lo}/u.test(part));
 
@@ -44,7 +44,7 @@ function read(title: string) {
       .slice(0, LONGEST_NAME)
       .normalize('NFKC')
       .replace(/\s+/g, ' ')
-      .replace(/[ -](0\d+|\d+ ?분반|section ?\d+) ?$/i, ':$1'),
+      .replace(/[ -](0\d+|\d+ ?분반|sec(?:tion|\.)? ?\d+) ?$/i, ':$1'),
     /[()[\]{}:|_]| [-–] |(?<=\d)-(?=\p{L}\p{Ll}|\p{Lo})/u,
   );
   const outer = sorted(parts);
