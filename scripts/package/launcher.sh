@@ -30,7 +30,7 @@ package_version=
 # A process number means nothing after the machine's next start. On a Mac nothing tells that without a program.
 boot=-
 [ -r /proc/sys/kernel/random/boot_id ] && read -r boot </proc/sys/kernel/random/boot_id
-# In seconds. A start takes two on a usual machine, and a minute on a slow laptop that has just been switched on.
+# In seconds. A start takes a few on a usual machine, and a minute on a slow laptop that has just been switched on.
 longest_start=120
 
 # These are a programmer's own, and can end the program before it has begun.
