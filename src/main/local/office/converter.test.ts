@@ -10,7 +10,7 @@ import { afterAll, afterEach, describe, expect, onTestFinished, test, vi } from 
 import { startProgram } from '../../../../test/desktop/test-program.ts';
 import { hangingConverter } from '../../../../test/documents/hanging-converter.ts';
 import { handout, weeks } from '../../../../test/documents/hangul.ts';
-import { asZipBomb } from '../../../../test/documents/package.ts';
+import { asZipBomb, type Links } from '../../../../test/documents/package.ts';
 import {
   floatingPicture,
   fraction,
@@ -160,8 +160,9 @@ describe('Word', () => {
       `<w:docDefaults><w:rPrDefault><w:rPr><w:rFonts w:eastAsia="맑은 고딕"/></w:rPr></w:rPrDefault></w:docDefaults>
         <w:style w:type="paragraph" w:styleId="Chapter"><w:name w:val="Chapter"/><w:pPr><w:pageBreakBefore/></w:pPr></w:style>`,
     );
+    const line = '<w:p><w:pPr><w:spacing w:line="240"/></w:pPr><w:r><w:t>줄</w:t></w:r></w:p>';
     const file = await wordFile(
-      `${paragraph('줄').repeat(50)}<w:p><w:pPr><w:pStyle w:val="Chapter"/></w:pPr><w:r><w:t>장</w:t></w:r></w:p>`,
+      `${line.repeat(50)}<w:p><w:pPr><w:pStyle w:val="Chapter"/></w:pPr><w:r><w:t>장</w:t></w:r></w:p>`,
       { styles: ['styles', '/word/styles2.xml'], fonts: ['fontTable', 'fontTable2.xml'] },
       { 'styles2.xml': styles, 'fontTable2.xml': wordPart('fonts', '').replace('></w:fonts>', '/>') },
       'word/document2.xml',
@@ -220,6 +221,29 @@ describe('Word', () => {
     const { bytes } = await convert('a.docx', file);
     expect(lookAt(bytes).text.replace(/\s/g, '')).toBe('a=sin+b');
     expect(coloursAlong(bytes, 306)['#0000ff']).toBeGreaterThan(25);
+  });
+
+  /** Drawn in blue by its older records. Its newer ones hold a metafile. */
+  function pastedFormula(): Uint8Array {
+    const record = (kind: number, ...values: number[]) => [kind, 4 * (values.length + 2), ...values];
+    const newer = [0x1_4001, 28, 16, 0, 0, 0, 0, 0x501_4008, 20, 8, 0, 2];
+    const older = [
+      ...record(70, 4 * (newer.length + 1), 0x2b464d45, ...newer),
+      ...[...record(39, 1, 0, 0xff0000, 0), ...record(37, 1), ...record(43, 0, 0, 99, 99)],
+      ...record(14, 0, 0, 20),
+    ];
+    const size = 88 + 4 * older.length;
+    const frame = [0, 0, 99, 99, 0, 0, 2640, 2640];
+    const header = record(1, ...frame, 0x464d4520, 0x10000, size, 6, 2, 0, 0, 0, 1000, 1000, 264, 264);
+    return new Uint8Array(Uint32Array.from([...header, ...older]).buffer);
+  }
+
+  test('a formula that was pasted as a picture is drawn by what each LibreOffice can read', async () => {
+    const links: Links = { formula: ['image', 'media/formula.emf'] };
+    const file = await wordFile(floatingPicture('formula', 100), links, {
+      'media/formula.emf': pastedFormula(),
+    });
+    expect(coloursAlong((await convert('a.docx', file)).bytes, 100)['#0000ff']).toBeGreaterThan(90);
   });
 
   test('a formula of the older editor stands on the line of its text', async () => {

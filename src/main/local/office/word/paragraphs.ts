@@ -16,6 +16,13 @@ export const fillLinesWithAddresses = (xml: string): string =>
     })
     .join('');
 
+/**
+ * A height of lines without a rule, as web apps write it, is a multiple of the font's. LibreOffice 7.4 takes it for the
+ * height itself, which is too low for Korean.
+ */
+export const keepLineHeights = (xml: string): string =>
+  xml.replace(/<w:spacing (?=[^<>]*\bw:line=)(?![^<>]*\bw:lineRule=)/g, '$&w:lineRule="auto" ');
+
 const END_OF_SETTINGS = '</w:pPr>';
 
 /** LibreOffice 7.4 forgets how far a list stands in, where the first line of an item stands in further. */

@@ -4,7 +4,13 @@ import { bringKoreanFont, inMeasuredFont, KOREAN_LINE_HEIGHT, usesKoreanFont } f
 import { protectFormulas } from './formulas.ts';
 import { endLinesInWords, wordRules } from './korean-lines.ts';
 import { linksOf } from './links.ts';
-import { fillLinesWithAddresses, keepListIndents, withoutUnknownStyles } from './paragraphs.ts';
+import { withoutInnerMetafile } from './metafiles.ts';
+import {
+  fillLinesWithAddresses,
+  keepLineHeights,
+  keepListIndents,
+  withoutUnknownStyles,
+} from './paragraphs.ts';
 import { keepPicturesWithLines, withoutFrames } from './pictures.ts';
 import { settleTables } from './tables.ts';
 
@@ -29,6 +35,7 @@ export function prepareTexts(sources: Map<string, string>, styles = ''): Texts {
     keepPicturesWithLines,
     withoutFrames,
     (xml: string) => withoutUnknownStyles(xml, styles),
+    keepLineHeights,
     keepListIndents,
     fillLinesWithAddresses,
     (xml: string) => endLinesInWords(xml, rules),
@@ -52,6 +59,8 @@ export async function prepareWordFile(bytes: Uint8Array): Promise<Uint8Array> {
     sources.set(path, (await zip.file(path)?.async('string')) ?? '');
   const { isKorean, parts } = prepareTexts(sources, sources.get(pathOf('styles') ?? ''));
   for (const [path, xml] of parts) if (xml !== sources.get(path)) zip.file(path, xml);
+  for (const picture of zip.file(/\.emf$/i))
+    zip.file(picture.name, withoutInnerMetafile(await picture.async('nodebuffer')));
   const types = (await zip.file(TYPES)?.async('string')) ?? '';
   zip.file(
     TYPES,
