@@ -16,9 +16,12 @@ const comparable = (title: string) =>
 /** "CHEM 103", "PHYSICS 7A", "Chem 210" or "6.006". The 2 of "Seminar 2" is none. */
 const CODE = String.raw`(?:[A-Z]{2,}(?:-[A-Z]+)?[ .-]?|[A-Z][a-z]+ (?=\d{3})|\d[A-Z./-]*)\d[\dA-Z./-]*`;
 const onlyCode = new RegExp(`^ ?${CODE} ?$`);
-const codesBeforeName = new RegExp(`^ ?(?:${CODE} )+`);
-const termAroundName =
-  /(?<!\S)(?:(?:(?:spring|summer|fall|autumn|winter) )?20\d\d(?:[-/]\d+)?(?:[년학도 ]*\d?학기)?|\d\d\/\d\d)(?!\S)/gi;
+const codesBeforeName = new RegExp(String.raw`^ ?(?:(?!20\d\d )${CODE} )+`);
+const SEASON = '(?:spring|summer|fall|autumn|winter)';
+const termAroundName = new RegExp(
+  String.raw`(?<!\S)(?:(?:${SEASON} )?20\d\d(?:[-/]\d+)?(?: ${SEASON}|[년학도 ]*\d?학기)?|\d\d\/\d\d)(?!\S)`,
+  'gi',
+);
 
 /** Whether a part of a title says no more than its term, code or section: "Fall 2026", "CHEM 142 A Au 26", "001", "1분반". */
 const isLabel = (part: string) =>
@@ -62,25 +65,30 @@ function read(title: string) {
 
 type Title = ReturnType<typeof read>;
 
-/** Whether `short` leaves out labels of `long`, or gives its code alone. */
-const isShortFor = (short: Title, long: Title) =>
-  (short.name === long.name || long.labels.includes(short.name)) &&
-  short.labels.every((label) => long.labels.includes(label));
+const isWithin = (some: string[], all: string[]) => some.every((label) => all.includes(label));
+
+/** "CHEM 103" is typed for "CHEM 103: General Chemistry", but "CHEM 103 Lab" is more than the site's "CHEM 103". */
+const isMeant = (typed: Title, onSite: Title) =>
+  onSite.labels.includes(typed.name)
+    ? isWithin(typed.labels, onSite.labels)
+    : typed.name === onSite.name &&
+      (isWithin(typed.labels, onSite.labels) || isWithin(onSite.labels, typed.labels));
 
 /**
  * The course that a title means, whatever its case and spacing. Either of the two may leave out the term, the code and the
- * section, as long as no other course fits too.
+ * section, as long as no other course fits too. The student has typed the title, or else those of the courses.
  */
 export function findByTitle<Course extends { title: string }>(
   courses: readonly Course[],
   title: string,
+  isTyped = true,
 ): Course | undefined {
   const same = courses.find((course) => comparable(course.title) === comparable(title));
   if (same) return same;
   const wanted = read(title);
   const [found, ...others] = courses.filter((course) => {
     const known = read(course.title);
-    return isShortFor(wanted, known) || isShortFor(known, wanted);
+    return isTyped ? isMeant(wanted, known) : isMeant(known, wanted);
   });
   return others.length > 0 ? undefined : found;
 }

@@ -161,6 +161,7 @@ function registerCourse(store: DreloStore, remote: RemoteItem, origin: string): 
   const madeByStudent = findByTitle(
     own.flatMap(({ id }) => database.find('courses', id) ?? []),
     title,
+    false,
   );
   if (madeByStudent) {
     database.update('courses', madeByStudent.id, { term_id: termId });
