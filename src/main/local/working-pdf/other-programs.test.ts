@@ -245,6 +245,32 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages]>([
     { 2: ['a'], 3: ['c'], 4: ['b', 'd'] },
   ],
   [
+    'they save again before all that their first version lacked is back',
+    async ({ path, write, store, id }) => {
+      const read = readFileSync(path);
+      await write(1, 'a');
+      await write(2, 'b');
+      writeFileSync(path, await edited(read, addNote));
+      const { revision } = await store.pdfs.execute({ action: 'read', id });
+      await store.pdfs.execute({ action: 'save', id, revision, page: 2, ...written('b') });
+      writeFileSync(path, await edited(readFileSync(path), addNote));
+    },
+    { 1: ['a', 'theirs', 'theirs'], 2: ['b'] },
+  ],
+  [
+    'they remove a page and draw a line on each of the others, and have seen no mark yet',
+    async ({ path, write }) => {
+      const read = readFileSync(path);
+      await write(4, 'a');
+      const change = (document: PDFDocument) => {
+        document.removePage(1);
+        for (const page of document.getPages()) page.drawLine({ start: { x: 0, y: 9 }, end: { x: 9, y: 9 } });
+      };
+      writeFileSync(path, await edited(read, change));
+    },
+    { 3: ['a'] },
+  ],
+  [
     'they put a page in front of a note that the student has rewritten since they read it',
     async ({ path, write }) => {
       await write(2, 'a=old', 'b');

@@ -20,7 +20,11 @@ const changed = (record: PageRecord, marks: PageAnnotations): PageRecord => ({
   row: { ...record.row, ...marksText(marks) },
 });
 
-const unstamped = ({ row }: Pick<PageRecord, 'row'>): PageRecord => ({ row, isEmbedded: false });
+const unstamped = ({ row, noted }: Pick<PageRecord, 'row' | 'noted'>): PageRecord => ({
+  row,
+  isEmbedded: false,
+  noted,
+});
 
 /** Two marks of the document never have the same id. */
 function copied({ strokes, texts, highlights }: PageAnnotations): PageAnnotations {
@@ -83,9 +87,7 @@ export function takeOver(
   }
 
   const measuredAnew = (record: PageRecord, move?: PageMove): PageRecord =>
-    move
-      ? { ...unstamped(changed(record, movedMarks(marksOf(record.row), move))), noted: record.noted }
-      : record;
+    move ? unstamped(changed(record, movedMarks(marksOf(record.row), move))) : record;
 
   return database.durably(() => {
     // Marks beyond the recorded count are refused, so a page that was inserted there must be counted.
@@ -106,7 +108,8 @@ export function takeOver(
       if (!record) continue;
       if (at) {
         const left = measuredAnew(withoutDeleted(record, page), moves.get(number));
-        now.set(at, { ...left, isEmbedded: showsLastSave(found, at, page.key, left) });
+        // The next version may come before the page is stamped again, and mustn't seem to have deleted what this one lacks.
+        now.set(at, showsLastSave(found, at, page.key, left) ? left : unstamped(left));
       } else if (hasMarks(marksOf(record.row))) changes.lostPages.push(number);
     }
     for (const [page, copy] of copies) {

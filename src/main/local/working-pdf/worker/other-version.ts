@@ -65,7 +65,7 @@ function pagesByStamps(known: KnownPage[], signs: PageSigns[], stamps: SeenStamp
 }
 
 export function compareVersion(file: PdfFile, known: KnownPage[], saves: Saves): OtherVersion {
-  const signs = signsOf(file, saves);
+  const signs = signsOf(file, saves, known);
   const stamps = stampsIn(file, saves);
   const pageOf = new Map(known.map(({ key }, index) => [key, index + 1]));
   const found = stamps.flatMap(({ page: key, save, id, pageNow, sidesNow }): FoundStamp[] => {
@@ -78,7 +78,7 @@ export function compareVersion(file: PdfFile, known: KnownPage[], saves: Saves):
   });
   const isGone = (page: number) => known[page - 1]?.isGone ?? false;
   const pages = findPages(
-    { before: known, isGone, file, signs },
+    { before: known, isGone, signs },
     { known: pagesByStamps(known, signs, stamps), found },
   );
   const copies = signs.flatMap((_, index): [number, number][] => {

@@ -29,6 +29,8 @@ export const pageSignsSchema = z.object({
 export type PageSigns = z.infer<typeof pageSignsSchema>;
 
 const START_BYTES = 32;
+/** Less than this is a part of many contents. */
+const LEAST_BYTES = 16;
 /** Where a content begins like many others, more tries would take long. */
 const MOST_TRIES = 8;
 
@@ -69,21 +71,36 @@ function contentOf(file: PdfFile, page: Page): Buffer {
 
 const digestOf = (content: Buffer) => hashOf(content).digest('base64url');
 
-export function signsOf(file: PdfFile, saves: Saves): PageSigns[] {
-  const frames = framesOf(file);
-  return file.pages().map((page, index) => {
-    const content = contentOf(file, page);
-    return {
-      content: digestOf(content),
-      length: content.length,
-      start: content.toString('base64', 0, START_BYTES),
-      names: namesOn(file, page, saves),
-      frame: frames[index],
-    };
-  });
+function holds(content: Buffer, { start, length, content: digest }: PageSigns): boolean {
+  const beginning = Buffer.from(start, 'base64');
+  let at = content.indexOf(beginning);
+  for (let tries = 0; at >= 0 && at + length <= content.length && tries < MOST_TRIES; tries++) {
+    if (digestOf(content.subarray(at, at + length)) === digest) return true;
+    at = content.indexOf(beginning, at + 1);
+  }
+  return false;
 }
 
-/** Many slides are alike, and so are all empty pages: what is certain comes first. A gone page returns only then. */
+/** Many programs put something around a page's content, which others don't have: a known content inside tells the page. */
+function contentSigns(content: Buffer, known: PageSigns[]): Pick<PageSigns, 'content' | 'length' | 'start'> {
+  const { length } = content;
+  const whole = { content: digestOf(content), length, start: content.toString('base64', 0, START_BYTES) };
+  if (known.some((page) => page.content === whole.content)) return whole;
+  const inside = known.find((page) => page.length >= LEAST_BYTES && holds(content, page));
+  return inside ? { content: inside.content, length: inside.length, start: inside.start } : whole;
+}
+
+export function signsOf(file: PdfFile, saves: Saves, known: PageSigns[] = []): PageSigns[] {
+  const frames = framesOf(file);
+  const longestFirst = known.toSorted((one, other) => other.length - one.length);
+  return file.pages().map((page, index) => ({
+    ...contentSigns(contentOf(file, page), longestFirst),
+    names: namesOn(file, page, saves),
+    frame: frames[index],
+  }));
+}
+
+/** Many slides are alike, and so are all empty pages: what is certain comes first. */
 function placesAmong(
   there: PageSigns[],
   pages: PageSigns[],
@@ -127,6 +144,8 @@ function placesAmong(
     return alike.find((at) => at > from && at < until);
   });
   place((alike) => alike[0]);
+  // What looks like a gone page is that again, rather than another page that has changed.
+  place((alike, page) => (pages[page - 1]?.length ? alike[0] : undefined), true);
   // Some programs write all pages anew.
   const contents = new Set(pages.map(({ content }) => content));
   if (!there.some(({ content }) => contents.has(content))) {
@@ -141,30 +160,16 @@ function placesAmong(
   return pages.map((_, index) => places.get(index + 1) ?? null);
 }
 
-/** A program that writes a page's content anew may also change the space that it is drawn in. */
-function holds(content: Buffer, earlier: PageSigns): boolean {
-  if (digestOf(content) === earlier.content) return true;
-  const start = Buffer.from(earlier.start, 'base64');
-  if (!earlier.length) return false;
-  let at = content.indexOf(start);
-  for (let tries = 0; at >= 0 && tries < MOST_TRIES; tries++) {
-    if (digestOf(content.subarray(at, at + earlier.length)) === earlier.content) return true;
-    at = content.indexOf(start, at + 1);
-  }
-  return false;
-}
-
 interface Pages {
   /** Those of the version before, followed by those that an earlier version had. */
   before: PageSigns[];
   isGone(page: number): boolean;
-  file: PdfFile;
   signs: PageSigns[];
 }
 
 /** `known` are pages whose numbers before and now are certain, `found` the stamps that tell of their size. */
 export function findPages(
-  { before, isGone, file, signs }: Pages,
+  { before, isGone, signs }: Pages,
   { known, found }: { known: [number, number][]; found: FoundStamp[] },
 ): Places {
   const places = placesAmong(signs, before, isGone, known);
@@ -175,14 +180,14 @@ export function findPages(
   const inPlace = found.filter(({ page, pageNow }) => places[page - 1] === pageNow);
   const scaleOf = scalesOf(pairs, inPlace);
 
-  const pagesNow = file.pages();
   const moves = pairs.flatMap((pair): [number, PageMove][] => {
     const { page, place, frame, frameNow } = pair;
     const scaled = scaleOf(pair);
     if (scaled) return [[page, scaled]];
     const move = moveBetween(frame, frameNow);
-    const [pageBefore, pageNow] = [before[page - 1], pagesNow[place - 1]];
-    return move && pageBefore && pageNow && holds(contentOf(file, pageNow), pageBefore) ? [[page, move]] : [];
+    // A program that writes a page's content anew may also change the space that it is drawn in.
+    const isSame = before[page - 1]?.content === signs[place - 1]?.content;
+    return move && isSame ? [[page, move]] : [];
   });
   return { places, moves };
 }
