@@ -30,6 +30,8 @@ type Pages = z.infer<typeof pagesSchema>;
 /** A page that another program has removed, with its marks. */
 const goneSchema = z.object({
   page: keyedPageSchema,
+  /** The key of the page before it. */
+  after: z.optional(z.int()),
   row: z.optional(
     z.object({ strokes: z.string(), texts: z.string(), highlights: z.string(), updated_at: z.string() }),
   ),
@@ -117,7 +119,9 @@ export class KnownPages {
       const stamped = readStamped(this.#database, id, index + 1);
       return { ...page, isGone: false, stamped };
     });
-    return present && [...present, ...this.#gone(id).map(({ page }) => ({ ...page, isGone: true }))];
+    return (
+      present && [...present, ...this.#gone(id).map(({ page, after }) => ({ ...page, after, isGone: true }))]
+    );
   }
 
   #gone(id: string) {
@@ -127,8 +131,8 @@ export class KnownPages {
     return rows.flatMap(({ value }) => storedJson(goneSchema, String(value)) ?? []);
   }
 
-  keepGone(id: string, page: KeyedPage, row: MarksRow | undefined): void {
-    this.#database.setPreference(goneKey(id, page.key), JSON.stringify({ page, row }));
+  keepGone(id: string, page: KeyedPage, after: number, row: MarksRow | undefined): void {
+    this.#database.setPreference(goneKey(id, page.key), JSON.stringify({ page, after, row }));
   }
 
   /** The marks of a page that is back. */

@@ -12,6 +12,7 @@ import { movePageLinks } from './page-links.ts';
 import { marksOf, marksText, noMarks, type PageRecord, readPage, writePage } from './page-records.ts';
 import { shownBy } from './stamped-marks.ts';
 import type { FoundVersion, KnownPage } from './worker/index.ts';
+import { FRONT } from './worker/places.ts';
 
 const marksIn = ({ strokes, texts, highlights }: PageAnnotations) => [...strokes, ...texts, ...highlights];
 
@@ -104,7 +105,7 @@ export function takeOver(
       const gone = page.isGone && at ? pages.takeGone(id, page.key) : undefined;
       const record = page.isGone ? gone && unstamped({ row: gone }) : records.get(number);
       if (at) keys.set(at, page.key);
-      else if (!page.isGone) pages.keepGone(id, page, record?.row);
+      else if (!page.isGone) pages.keepGone(id, page, known[index - 1]?.key ?? FRONT, record?.row);
       if (!record) continue;
       if (at) {
         const left = measuredAnew(withoutDeleted(record, page), moves.get(number));

@@ -4,13 +4,11 @@ import { asDict, type Value } from '../format/values.ts';
 import type { StampedPage } from '../page-records.ts';
 import type { Saves, StampName } from '../stamps/ownership.ts';
 import { annotationsOf, drawnOn, ownStampIn } from '../stamps/stamp.ts';
-import { findPages, type PageSigns, type Places, signsOf } from './places.ts';
+import { findPages, type PageBefore, type PageSigns, type Places, signsOf } from './places.ts';
 import type { FoundStamp } from './scaled-pages.ts';
 
 /** The page as it was known last. */
-export interface KnownPage extends PageSigns {
-  key: number;
-  isGone: boolean;
+export interface KnownPage extends PageBefore {
   stamped?: StampedPage;
 }
 
@@ -76,11 +74,7 @@ export function compareVersion(file: PdfFile, known: KnownPage[], saves: Saves):
       ? [{ page, pageNow, pixels: [width, height], sides, sidesNow }]
       : [];
   });
-  const isGone = (page: number) => known[page - 1]?.isGone ?? false;
-  const pages = findPages(
-    { before: known, isGone, signs },
-    { known: pagesByStamps(known, signs, stamps), found },
-  );
+  const pages = findPages({ before: known, signs }, { known: pagesByStamps(known, signs, stamps), found });
   const copies = signs.flatMap((_, index): [number, number][] => {
     const copy = index + 1;
     const page = pageOf.get(stamps.find(({ pageNow }) => pageNow === copy)?.page ?? 0);

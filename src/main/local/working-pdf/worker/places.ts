@@ -28,6 +28,8 @@ export const pageSignsSchema = z.object({
 });
 export type PageSigns = z.infer<typeof pageSignsSchema>;
 
+/** In place of the key of a page before the first. */
+export const FRONT = 0;
 const START_BYTES = 32;
 /** Less than this is a part of many contents. */
 const LEAST_BYTES = 16;
@@ -100,26 +102,44 @@ export function signsOf(file: PdfFile, saves: Saves, known: PageSigns[] = []): P
   }));
 }
 
-/** Many slides are alike, and so are all empty pages: what is certain comes first. */
-function placesAmong(
-  there: PageSigns[],
-  pages: PageSigns[],
-  isGone: (page: number) => boolean,
-  known: [number, number][],
-): (number | null)[] {
+/** A page that the library knows. */
+export interface PageBefore extends PageSigns {
+  key: number;
+  isGone: boolean;
+  /** The key of the page behind which a gone one stood. */
+  after?: number;
+}
+
+/** The numbers of all pages in their order, each gone one where it was. */
+function inOrder(pages: PageBefore[]): number[] {
+  const goneBehind = (key: number): number[] =>
+    pages.flatMap((page, index) =>
+      page.isGone && page.after === key ? [index + 1, ...goneBehind(page.key)] : [],
+    );
+  const present = pages.flatMap(({ key, isGone }, index) => (isGone ? [] : [index + 1, ...goneBehind(key)]));
+  return [...goneBehind(FRONT), ...present];
+}
+
+/** Many slides are alike, and so are all empty pages: these are told by the pages around them. */
+function placesAmong(there: PageSigns[], pages: PageBefore[], known: [number, number][]): (number | null)[] {
   const places = new Map(known);
   const taken = new Set(places.values());
   const isFree = (at: number) => !taken.has(at);
+  function put(page: number, at: number): void {
+    places.set(page, at);
+    taken.add(at);
+  }
+  const alikeTo = (page: number) =>
+    there.flatMap(({ content }, index) =>
+      content === pages[page - 1]?.content && isFree(index + 1) ? index + 1 : [],
+    );
   /** For each page that has no place yet, `choose` is given the free ones that are like it now. */
   function place(choose: (alike: number[], page: number) => number | undefined, includeGone = false): void {
-    for (const [index, { content }] of pages.entries()) {
+    for (const [index, { isGone }] of pages.entries()) {
       const page = index + 1;
-      if (places.has(page) || (isGone(page) && !includeGone)) continue;
-      const alike = there.flatMap((one, at) => (one.content === content && isFree(at + 1) ? at + 1 : []));
-      const at = choose(alike, page);
-      if (!at) continue;
-      places.set(page, at);
-      taken.add(at);
+      if (places.has(page) || (isGone && !includeGone)) continue;
+      const at = choose(alikeTo(page), page);
+      if (at) put(page, at);
     }
   }
 
@@ -129,20 +149,38 @@ function placesAmong(
     return named.length === 1 ? named[0] : undefined;
   }
 
+  /** Those alike that have followed the same page keep their order. Gone ones among them return if there is room for all. */
+  function placeBehindOthers(): void {
+    const groups = new Map<string, { from: number; pages: number[] }>();
+    let from = 0;
+    for (const page of inOrder(pages)) {
+      const at = places.get(page);
+      from = at ?? from;
+      if (at) continue;
+      const key = `${from} ${pages[page - 1]?.content}`;
+      const group = groups.get(key) ?? { from, pages: [] };
+      group.pages.push(page);
+      groups.set(key, group);
+    }
+    const certain = new Set(taken);
+    for (const { from, pages: all } of groups.values()) {
+      const until = there.findIndex((_, index) => index + 1 > from && certain.has(index + 1)) + 1 || Infinity;
+      const free = alikeTo(all[0] ?? 0).filter((at) => at > from && at < until);
+      const wanted = free.length < all.length ? all.filter((page) => !pages[page - 1]?.isGone) : all;
+      for (const [index, page] of wanted.entries()) {
+        const at = free[index];
+        if (at) put(page, at);
+      }
+    }
+  }
+
   place(placeByName, true);
   place((alike, page) => {
-    const { content, length = 0 } = pages[page - 1] ?? {};
+    const { content, length } = pages[page - 1] ?? {};
     const isLikeOthers = !length || pages.filter((other) => other.content === content).length > 1;
-    return alike.length === 1 && !(isGone(page) && isLikeOthers) ? alike[0] : undefined;
+    return alike.length === 1 && !isLikeOthers ? alike[0] : undefined;
   }, true);
-  const present = pages.filter((_, index) => !isGone(index + 1));
-  if (there.length === present.length) place((alike, page) => (alike.includes(page) ? page : undefined));
-  const certain = [...places].filter(([page]) => !isGone(page));
-  place((alike, page) => {
-    const from = Math.max(0, ...certain.map(([other, at]) => (other < page ? at : 0)));
-    const until = Math.min(...certain.map(([other, at]) => (other > page ? at : Number.POSITIVE_INFINITY)));
-    return alike.find((at) => at > from && at < until);
-  });
+  placeBehindOthers();
   place((alike) => alike[0]);
   // What looks like a gone page is that again, rather than another page that has changed.
   place((alike, page) => (pages[page - 1]?.length ? alike[0] : undefined), true);
@@ -162,17 +200,16 @@ function placesAmong(
 
 interface Pages {
   /** Those of the version before, followed by those that an earlier version had. */
-  before: PageSigns[];
-  isGone(page: number): boolean;
+  before: PageBefore[];
   signs: PageSigns[];
 }
 
 /** `known` are pages whose numbers before and now are certain, `found` the stamps that tell of their size. */
 export function findPages(
-  { before, isGone, signs }: Pages,
+  { before, signs }: Pages,
   { known, found }: { known: [number, number][]; found: FoundStamp[] },
 ): Places {
-  const places = placesAmong(signs, before, isGone, known);
+  const places = placesAmong(signs, before, known);
   const pairs = places.flatMap((place, index) => {
     const [frame, frameNow] = [before[index]?.frame, signs[(place ?? 0) - 1]?.frame];
     return place && frame && frameNow ? [{ page: index + 1, place, frame, frameNow }] : [];
