@@ -42,3 +42,13 @@ test('what is written while the closing waits for an import is saved too', async
   expect(saved).toBe('second line');
   unregister();
 });
+
+test('closing waits for what its last save has begun', async () => {
+  const done: string[] = [];
+  const unregister = registerPendingSave(async () => {
+    if (!done.length) holdClose(nextFrame().then(() => done.push('stamped')));
+  });
+  await finishPendingWork();
+  expect(done).toContain('stamped');
+  unregister();
+});

@@ -58,9 +58,11 @@ export const hasLongWork = () => longWork.size > 0;
 
 /** What must happen before the page ends. */
 export async function finishPendingWork(givesUpLongWork = false): Promise<void> {
-  const work = [...runningWork, ...(givesUpLongWork ? [] : longWork.keys())];
-  if (work.length) await Promise.allSettled([flushPendingSaves(), ...work]);
-  await flushPendingSaves(); // last, since the student may have written on meanwhile
+  do {
+    const work = [...runningWork, ...(givesUpLongWork ? [] : longWork.keys())];
+    if (work.length) await Promise.allSettled([flushPendingSaves(), ...work]);
+    await flushPendingSaves(); // last, since the student may have written on meanwhile
+  } while (runningWork.size); // a save that meets another program's version goes on with its stamps
 }
 
 /** The browser's own reload waits for nobody: it can only be made to ask, while the saves begin. */

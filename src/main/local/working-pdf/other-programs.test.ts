@@ -19,6 +19,9 @@ import { lecturePdf } from '../../../../test/pdfs/index.ts';
 import { appearance, png } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
 import { openStore } from '../../../../test/pdfs/store.ts';
+import { PdfFile } from './format/pdf-file.ts';
+import { Update } from './format/update.ts';
+import { withAnnotations } from './stamps/stamp.ts';
 
 /** Each word is a text box with a picture of its own. */
 function written(...words: string[]) {
@@ -189,6 +192,18 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages]>([
       await writeInVain(1, 'a', 'b', 'd');
     },
     { 1: ['b', 'd'], 2: ['c'] },
+  ],
+  [
+    'they have removed the only note of the last save, and appended that to the file',
+    async ({ path, write }) => {
+      await write(2, 'a');
+      await write(1, 'b');
+      const update = new Update(new PdfFile(readFileSync(path)));
+      const [page] = update.file.pages();
+      if (page) update.set(page.ref, withAnnotations(page, []));
+      writeFileSync(path, update.apply());
+    },
+    { 2: ['a'] },
   ],
   [
     'what was saved while they had the file open is put back',

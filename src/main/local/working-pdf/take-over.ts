@@ -38,8 +38,12 @@ function copied({ strokes, texts, highlights }: PageAnnotations): PageAnnotation
  * The stamps that the student has deleted in the other program: it had seen the latest save, its version lacks them, and
  * their marks haven't changed since. In doubt a mark stays.
  */
-function deletedStamps({ stamps, saves }: FoundVersion, { key, stamped }: KnownPage, last: number): string[] {
-  if (saves.last !== last || !stamps.some(({ save }) => save > 0 && save === last)) return [];
+function deletedStamps(
+  { stamps, saves, seenSave }: FoundVersion,
+  { key, stamped }: KnownPage,
+  last: number,
+): string[] {
+  if (!last || saves.last !== last || seenSave !== last) return [];
   const left = new Set(stamps.flatMap(({ page, id }) => (page === key ? id : [])));
   const isUnchanged = (id: string) => !stamped?.outdated?.includes(id);
   return Object.keys(stamped?.stamps ?? {}).filter((id) => !left.has(id) && isUnchanged(id));

@@ -25,7 +25,7 @@ const MOST_UNPACKED_BYTES = 2 ** 28;
 type Place = { offset: number; generation: number } | { packedIn: number } | null;
 
 /** The cross-references that one writer left. */
-interface Section {
+export interface Section {
   offset: number;
   form: 'table' | 'stream';
   places: Map<number, Place>;
@@ -41,6 +41,8 @@ export interface Page {
 export class PdfFile {
   readonly bytes: Buffer;
   readonly newest: Section;
+  /** The newest first. */
+  readonly sections: Section[] = [];
   readonly encryption: Encryption = noEncryption;
   readonly #places = new Map<number, Place>();
   readonly #packs = new Map<number, { bytes: Buffer; offsets: Map<number, number> }>();
@@ -137,6 +139,7 @@ export class PdfFile {
     const section = this.#readSection(offset);
     const { places, trailer } = section;
     seen.add(offset);
+    this.sections.push(section);
     // In a hybrid file a stream speaks for the objects that the table calls free.
     const hidden = trailer.has('XRefStm') ? this.#readSection(asNumber(trailer.get('XRefStm'))).places : [];
     for (const [number, place] of hidden) if (!places.get(number)) places.set(number, place);

@@ -1,7 +1,7 @@
 // A stored PDF is the document's own bytes, the base, followed by one section with all current stamps.
 // A save cuts that section off and appends it anew: its cost follows the marks, and the file never grows.
 import { randomBytes } from 'node:crypto';
-import { PdfFile } from '../format/pdf-file.ts';
+import { PdfFile, type Section } from '../format/pdf-file.ts';
 import {
   closingLines,
   endOf,
@@ -47,21 +47,25 @@ export function openStampedPdf(bytes: Buffer, saves: Saves): { baseFile: PdfFile
   };
 }
 
-/**
- * Other programs copy the key into their own trailers, so it counts only where we wrote it. What another document's
- * save has added, or one that this library doesn't know, is part of the base.
- */
-function baseLength({ bytes, newest }: PdfFile, saves: Saves) {
-  const [length, offset, , document, save] = [newest.trailer.get(sectionKey)].flat();
-  const closing = closingLines(newest.offset);
-  const isWhole =
-    offset === newest.offset && bytes.toString('latin1', bytes.length - closing.length) === closing;
-  const isOurs =
-    document instanceof PdfString
-      ? isKnownSave({ document: document.text, save: Number(save) }, saves)
-      : saves.hasNameless;
-  return isWhole && isOurs && typeof length === 'number' ? length : undefined;
+/** The number of this document's save that wrote the section, or 0 if an earlier version of Mivex did. */
+function saveOf({ offset, trailer }: Section, saves: Saves): number | undefined {
+  const [, writtenAt, , document, save] = [trailer.get(sectionKey)].flat();
+  if (writtenAt !== offset) return undefined; // other programs copy the key into their own trailers
+  if (!(document instanceof PdfString)) return saves.hasNameless ? 0 : undefined;
+  return isKnownSave({ document: document.text, save: Number(save) }, saves) ? Number(save) : undefined;
 }
+
+/** What another document's save has added, or one that this library doesn't know, is part of the base. */
+function baseLength({ bytes, newest }: PdfFile, saves: Saves) {
+  const [length] = [newest.trailer.get(sectionKey)].flat();
+  const closing = closingLines(newest.offset);
+  const isWhole = bytes.toString('latin1', bytes.length - closing.length) === closing;
+  return isWhole && saveOf(newest, saves) !== undefined && typeof length === 'number' ? length : undefined;
+}
+
+/** The save that another program has appended its changes to. A program that writes the file anew tells of none. */
+export const appendedTo = ({ sections }: PdfFile, saves: Saves): number =>
+  sections.flatMap((section) => saveOf(section, saves) ?? [])[0] ?? 0;
 
 function readSection({ bytes, newest }: PdfFile, pages: BarePage[]) {
   const places = [...newest.places]

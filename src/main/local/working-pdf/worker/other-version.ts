@@ -4,6 +4,7 @@ import { asDict, type Value } from '../format/values.ts';
 import type { StampedPage } from '../page-records.ts';
 import type { Saves, StampName } from '../stamps/ownership.ts';
 import { annotationsOf, drawnOn, ownStampIn } from '../stamps/stamp.ts';
+import { appendedTo } from '../stamps/stamped-pdf.ts';
 import { findPages, type PageBefore, type PageSigns, type Places, signsOf } from './places.ts';
 import type { FoundStamp } from './scaled-pages.ts';
 
@@ -22,6 +23,8 @@ export interface SeenStamp extends StampName {
 export interface OtherVersion extends Places {
   signs: PageSigns[];
   stamps: SeenStamp[];
+  /** The last save that the other program had certainly seen, or 0. */
+  seenSave: number;
   /** Pages that are there twice: the known page, and the number of its copy. */
   copies: [page: number, copy: number][];
 }
@@ -80,5 +83,6 @@ export function compareVersion(file: PdfFile, known: KnownPage[], saves: Saves):
     const page = pageOf.get(stamps.find(({ pageNow }) => pageNow === copy)?.page ?? 0);
     return page && !pages.places.includes(copy) ? [[page, copy]] : [];
   });
-  return { ...pages, signs, stamps, copies };
+  const seenSave = Math.max(appendedTo(file, saves), ...stamps.map(({ save }) => save));
+  return { ...pages, signs, stamps, seenSave, copies };
 }
