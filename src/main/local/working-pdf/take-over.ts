@@ -112,14 +112,15 @@ export function takeOver(
       else if (!page.isGone) pages.keepGone(id, page, known[index - 1]?.key ?? FRONT, record?.row);
       if (!record) continue;
       if (at) {
-        const left = measuredAnew(withoutDeleted(record, page), moves.get(number));
+        const left = withoutDeleted(record, page);
+        const moved = measuredAnew(left, moves.get(number));
         // The next version may come before the page is stamped again, and mustn't seem to have deleted what this one lacks.
-        now.set(at, showsLastSave(found, at, page.key, left) ? left : unstamped(left));
+        now.set(at, showsLastSave(found, at, page.key, moved) ? moved : unstamped(moved));
+        for (const { place, move } of copies.filter((copy) => copy.page === number)) {
+          const { row } = changed(left, copied(marksOf(left.row)));
+          now.set(place, unstamped(measuredAnew({ row, isEmbedded: false }, move)));
+        }
       } else if (hasMarks(marksOf(record.row))) changes.lostPages.push(number);
-    }
-    for (const [page, copy] of copies) {
-      const original = now.get(places[page - 1] ?? 0);
-      if (original) now.set(copy, unstamped(changed(original, copied(marksOf(original.row)))));
     }
     // A page that shows stamps without marks is stamped anew, which takes them out.
     for (const { pageNow } of found.stamps)

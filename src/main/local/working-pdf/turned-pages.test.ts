@@ -72,6 +72,13 @@ function turnAndInsert(page: PDFPage) {
   page.doc.insertPage(0);
 }
 
+/** As where a program splits a page into its halves. */
+function copyPart(page: PDFPage) {
+  const part = page.doc.addPage();
+  for (const [key, value] of page.node.entries()) part.node.set(key, value);
+  crop(part);
+}
+
 /** Some programs write every page's content anew, and this one into a space that is turned. It looks as before. */
 function writeAnew(page: PDFPage) {
   page.setMediaBox(0, 0, 300, 400);
@@ -90,6 +97,7 @@ test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   ['turned upside down', turn(180)],
   ['turned to the left', turn(-90)],
   ['cropped', crop],
+  ['there twice, once cropped', copyPart],
   ['turned, and now the third', turnAndInsert],
   ['written anew', writeAnew],
   ['written anew, and now the first', writeAnewAlone],
@@ -124,18 +132,20 @@ test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   ).rejects.toSatisfy(isConflict);
   await pdfs.execute({ action: 'read', id });
 
-  const [row] = database.rows('annotations', "WHERE strokes <> '[]'");
-  const { strokes, texts, highlights, page_no } = row as unknown as PageAnnotations & { page_no: number };
-  const { colourAt, picture } = lookAt(readFileSync(path), page_no);
-  const colourUnder = ({ x, y }: { x: number; y: number }) =>
-    colourAt(Math.floor(x), picture.height - 1 - Math.floor(y));
-  const corners = highlights.flatMap(({ rects }) =>
-    rects.flatMap(({ x, y, width, height }) => [
-      { x, y },
-      { x: x + width, y: y + height },
-    ]),
-  );
-  const middles = texts.map(({ x, y }) => ({ x: x + 10, y }));
-  const points = [...strokes.flatMap((stroke) => stroke.points), ...corners, ...middles];
-  expect(points.map(colourUnder)).toEqual(points.map(() => RED));
+  for (const row of database.rows('annotations', "WHERE strokes <> '[]'")) {
+    const { strokes, texts, highlights, page_no } = row as unknown as PageAnnotations & { page_no: number };
+    const { colourAt, picture } = lookAt(readFileSync(path), page_no);
+    const colourUnder = ({ x, y }: { x: number; y: number }) =>
+      colourAt(Math.floor(x), picture.height - 1 - Math.floor(y));
+    const corners = highlights.flatMap(({ rects }) =>
+      rects.flatMap(({ x, y, width, height }) => [
+        { x, y },
+        { x: x + width, y: y + height },
+      ]),
+    );
+    const middles = texts.map(({ x, y }) => ({ x: x + 10, y }));
+    const points = [...strokes.flatMap((stroke) => stroke.points), ...corners, ...middles];
+    expect(points.map(colourUnder)).toEqual(points.map(() => RED));
+  }
+  expect(database.rows('annotations', "WHERE strokes <> '[]'")).toHaveLength(change === copyPart ? 2 : 1);
 });

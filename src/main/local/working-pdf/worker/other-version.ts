@@ -1,4 +1,5 @@
 // What another program's version has of the student's pages and stamps. What follows from it, the records decide.
+import type { PageMove } from '#shared/moved-marks';
 import type { PdfFile } from '../format/pdf-file.ts';
 import { asDict, type Value } from '../format/values.ts';
 import type { StampedPage } from '../page-records.ts';
@@ -20,13 +21,20 @@ export interface SeenStamp extends StampName {
   sidesNow: number[];
 }
 
+/** A known page that is there twice. Half of it, if a program has split the page. */
+interface Copy {
+  page: number;
+  /** The copy's number. */
+  place: number;
+  move?: PageMove;
+}
+
 export interface OtherVersion extends Places {
   signs: PageSigns[];
   stamps: SeenStamp[];
   /** The last save that the other program had certainly seen, or 0. */
   seenSave: number;
-  /** Pages that are there twice: the known page, and the number of its copy. */
-  copies: [page: number, copy: number][];
+  copies: Copy[];
 }
 
 function sidesOf(file: PdfFile, annotation: Value): number[] {
@@ -77,11 +85,14 @@ export function compareVersion(file: PdfFile, known: KnownPage[], saves: Saves):
       ? [{ page, pageNow, pixels: [width, height], sides, sidesNow }]
       : [];
   });
-  const pages = findPages({ before: known, signs }, { known: pagesByStamps(known, signs, stamps), found });
-  const copies = signs.flatMap((_, index): [number, number][] => {
-    const copy = index + 1;
-    const page = pageOf.get(stamps.find(({ pageNow }) => pageNow === copy)?.page ?? 0);
-    return page && !pages.places.includes(copy) ? [[page, copy]] : [];
+  const { moveTo, ...pages } = findPages(
+    { before: known, signs },
+    { known: pagesByStamps(known, signs, stamps), found },
+  );
+  const copies = signs.flatMap((_, index): Copy[] => {
+    const place = index + 1;
+    const page = pageOf.get(stamps.find(({ pageNow }) => pageNow === place)?.page ?? 0);
+    return page && !pages.places.includes(place) ? [{ page, place, move: moveTo(page, place) }] : [];
   });
   const seenSave = Math.max(appendedTo(file, saves), ...stamps.map(({ save }) => save));
   return { ...pages, signs, stamps, seenSave, copies };

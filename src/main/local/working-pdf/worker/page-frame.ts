@@ -17,7 +17,7 @@ const LETTER: Box = [0, 0, 612, 792];
 const MOST_LEVELS = 50;
 
 /** A page has from the lists above it what it doesn't say itself. */
-function inherited(file: PdfFile, { dict }: Page, key: string): Value {
+export function inherited(file: PdfFile, { dict }: Page, key: string): Value {
   let node: Value = dict;
   for (let level = 0; node instanceof Map && level < MOST_LEVELS; level++) {
     const value = file.get(node, key);

@@ -6,7 +6,7 @@ import { PdfString, Stream, type Value } from '../format/values.ts';
 import type { Saves } from '../stamps/ownership.ts';
 import { annotationsOf, ownStampIn } from '../stamps/stamp.ts';
 import { hashOf } from '../stored-file.ts';
-import { framesOf, moveBetween } from './page-frame.ts';
+import { framesOf, inherited, moveBetween } from './page-frame.ts';
 import { type FoundStamp, scalesOf } from './scaled-pages.ts';
 
 /** What tells a page from others. It is kept, so that another program's version can be compared. */
@@ -15,6 +15,8 @@ export const pageSignsSchema = z.object({
   content: z.string(),
   length: z.int(),
   start: z.string(),
+  /** Its largest picture: scanned pages differ in nothing else. */
+  picture: z.string(),
   /** Of the annotations on it, apart from our own. Most programs keep them. */
   names: z.array(z.string()),
   /** Of a page with damaged measures, nothing is known. */
@@ -66,6 +68,23 @@ function namesOn(file: PdfFile, page: Page, saves: Saves): string[] {
   }
 }
 
+/** By its measures alone, since pictures are large. */
+function largestPicture(file: PdfFile, page: Page): string {
+  try {
+    const resources = inherited(file, page, 'Resources');
+    const objects = resources instanceof Map ? file.get(resources, 'XObject') : null;
+    const pictures = [...(objects instanceof Map ? objects.values() : [])].flatMap((entry) => {
+      const object = file.resolve(entry);
+      if (!(object instanceof Stream) || file.get(object.dict, 'Subtype') !== 'Image') return [];
+      return [['Length', 'Width', 'Height'].map((key) => Number(file.get(object.dict, key)))];
+    });
+    const [largest = []] = pictures.sort(([one = 0], [other = 0]) => other - one);
+    return largest.join(' ');
+  } catch {
+    return ''; // the engine may know how to draw what surprises us
+  }
+}
+
 function contentOf(file: PdfFile, page: Page): Buffer {
   const streams = [file.get(page.dict, 'Contents')].flat().map((content) => file.resolve(content));
   return Buffer.concat(streams.map((stream) => dataOf(file, stream)));
@@ -97,6 +116,7 @@ export function signsOf(file: PdfFile, saves: Saves, known: PageSigns[] = []): P
   const longestFirst = known.toSorted((one, other) => other.length - one.length);
   return file.pages().map((page, index) => ({
     ...contentSigns(contentOf(file, page), longestFirst),
+    picture: largestPicture(file, page),
     names: namesOn(file, page, saves),
     frame: frames[index],
   }));
@@ -129,10 +149,15 @@ function placesAmong(there: PageSigns[], pages: PageBefore[], known: [number, nu
     places.set(page, at);
     taken.add(at);
   }
+  // Some programs shrink all pictures.
+  const arePicturesKept = there.some(
+    ({ picture }) => picture && pages.some((page) => page.picture === picture),
+  );
+  const isLike = (page?: PageSigns, other?: PageSigns) =>
+    page?.content === other?.content &&
+    (!arePicturesKept || !page?.picture || page.picture === other?.picture);
   const alikeTo = (page: number) =>
-    there.flatMap(({ content }, index) =>
-      content === pages[page - 1]?.content && isFree(index + 1) ? index + 1 : [],
-    );
+    there.flatMap((other, index) => (isLike(pages[page - 1], other) && isFree(index + 1) ? index + 1 : []));
   /** For each page that has no place yet, `choose` is given the free ones that are like it now. */
   function place(choose: (alike: number[], page: number) => number | undefined, includeGone = false): void {
     for (const [index, { isGone }] of pages.entries()) {
@@ -157,7 +182,8 @@ function placesAmong(there: PageSigns[], pages: PageBefore[], known: [number, nu
       const at = places.get(page);
       from = at ?? from;
       if (at) continue;
-      const key = `${from} ${pages[page - 1]?.content}`;
+      const { content, picture } = pages[page - 1] ?? {};
+      const key = [from, content, arePicturesKept && picture].join();
       const group = groups.get(key) ?? { from, pages: [] };
       group.pages.push(page);
       groups.set(key, group);
@@ -176,8 +202,8 @@ function placesAmong(there: PageSigns[], pages: PageBefore[], known: [number, nu
 
   place(placeByName, true);
   place((alike, page) => {
-    const { content, length } = pages[page - 1] ?? {};
-    const isLikeOthers = !length || pages.filter((other) => other.content === content).length > 1;
+    const one = pages[page - 1];
+    const isLikeOthers = !one?.length || pages.filter((other) => isLike(one, other)).length > 1;
     return alike.length === 1 && !isLikeOthers ? alike[0] : undefined;
   }, true);
   placeBehindOthers();
@@ -208,23 +234,26 @@ interface Pages {
 export function findPages(
   { before, signs }: Pages,
   { known, found }: { known: [number, number][]; found: FoundStamp[] },
-): Places {
+): Places & { moveTo(page: number, place: number): PageMove | undefined } {
   const places = placesAmong(signs, before, known);
-  const pairs = places.flatMap((place, index) => {
-    const [frame, frameNow] = [before[index]?.frame, signs[(place ?? 0) - 1]?.frame];
-    return place && frame && frameNow ? [{ page: index + 1, place, frame, frameNow }] : [];
-  });
+  function pairOf(page: number, place: number) {
+    const [frame, frameNow] = [before[page - 1]?.frame, signs[place - 1]?.frame];
+    return frame && frameNow ? { page, frame, frameNow } : undefined;
+  }
+  const pairs = places.flatMap((place, index) => (place && pairOf(index + 1, place)) || []);
   const inPlace = found.filter(({ page, pageNow }) => places[page - 1] === pageNow);
   const scaleOf = scalesOf(pairs, inPlace);
 
-  const moves = pairs.flatMap((pair): [number, PageMove][] => {
-    const { page, place, frame, frameNow } = pair;
-    const scaled = scaleOf(pair);
-    if (scaled) return [[page, scaled]];
-    const move = moveBetween(frame, frameNow);
+  function moveTo(page: number, place: number): PageMove | undefined {
+    const pair = pairOf(page, place);
+    if (!pair) return undefined;
     // A program that writes a page's content anew may also change the space that it is drawn in.
     const isSame = before[page - 1]?.content === signs[place - 1]?.content;
-    return move && isSame ? [[page, move]] : [];
+    return scaleOf(pair) ?? (isSame ? moveBetween(pair.frame, pair.frameNow) : undefined);
+  }
+  const moves = places.flatMap((place, index): [number, PageMove][] => {
+    const move = place && moveTo(index + 1, place);
+    return move ? [[index + 1, move]] : [];
   });
-  return { places, moves };
+  return { places, moves, moveTo };
 }
