@@ -145,18 +145,19 @@ test('while the file is missing, the student may leave, and what they write is s
   expect(disk.pages).toEqual({ 2: 'a' });
 });
 
-test('marks that are refused are saved on the other program’s version, as soon as that can be read', async () => {
+test('marks that are refused are saved on the other program’s version, as soon as that can be read, and keep no one here', async () => {
   vi.useFakeTimers();
   const { edit, disk, takeOtherVersion, flushOrThrow, onError } = start();
   disk.isChanged = true;
-  takeOtherVersion.mockRejectedValueOnce(new Failure('pdfDamaged')).mockImplementation(async () => {
+  takeOtherVersion.mockRejectedValue(new Failure('pdfDamaged'));
+  edit({ 2: 'a' });
+  await vi.advanceTimersByTimeAsync(800);
+  await flushOrThrow();
+  expect([disk.pages, onError.mock.calls.length]).toEqual([{}, 1]);
+  takeOtherVersion.mockImplementation(async () => {
     disk.isChanged = false;
     return moverTo({}, new Map(), new Map());
   });
-  edit({ 2: 'a' });
-  await vi.advanceTimersByTimeAsync(800);
-  expect([disk.pages, onError.mock.calls.length]).toEqual([{}, 1]);
   await vi.advanceTimersByTimeAsync(6000);
   expect(disk.pages).toEqual({ 2: 'a' });
-  await flushOrThrow();
 });

@@ -139,8 +139,8 @@ export function createAnnotationAutosaver(options: AutosaveOptions) {
     }, pause);
   }
 
-  /** Where only the file is missing, no one need stay here until it is back. */
-  const hasUnsaved = () => isBehind || unsavedPages().length > 0;
+  /** No one need stay here until the file can be written again, or read. */
+  const hasUnsaved = () => unsavedPages().length > 0;
 
   return {
     flush,
