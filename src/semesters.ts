@@ -113,7 +113,8 @@ function daysOfTerm(term: TermOfStudent, drelo: Semesters['drelo'], addedOn = ''
     .filter((course) => term.courses.some(({ id }) => id === course.id))
     .map((course) => refined(calendarOf(course, months, drelo), daysOfSiteTerm(course)))
     .filter((days) => days !== months && lengthOf(days) <= LONGEST_SEMESTER && addedOn <= days.endsOn)
-    // The site's summer and winter classes are filed under the same term, and are shorter.
+    // The site's summer and winter classes are filed under the same term. They tell only of what was added beside them.
+    .filter((days) => addedOn || lengthOf(days) >= SHORTEST_TERM)
     .sort((one, other) => lengthOf(other) - lengthOf(one));
   return refined(told[0] ?? months, term);
 }

@@ -294,6 +294,9 @@ A summer class
 2026-07-06 | Swim                 |        |              | 2026-spring | Logic Optics Swim   |              | Swim                | 2026-spring |         |
 2026-08-03 | Swim                 |        |              | 2026-spring | Logic Optics Swim   |              |                     | 2026-fall   |         |
 
+A summer class that is listed while a term of half a year is taught
+2026-06-15 | HalfYear Swim        | all    |              | 2026-spring | HalfYear Swim       |              | HalfYear            | 2026-spring |         |
+
 A site without names and dates of terms, which keeps its courses
 2026-03-02 | Undated Unnamed      | all    |              | 2026-spring | Undated Unnamed     |              | Undated Unnamed     | 2026-spring |         |
 2026-07-06 | Undated Unnamed      |        |              | 2026-spring | Undated Unnamed     |              |                     | 2026-fall   |         |
