@@ -473,6 +473,19 @@ test.each([
   }
 });
 
+test('corrected hours go to the course that had them, whatever else has a like name', () => {
+  const student = openStudent();
+  student.sees('2026-02-25', []);
+  student.types('chem 142', '2026-spring');
+  const names = ['CHEM 142 B: General Chemistry', 'CHEM 142 BC: General Chemistry Laboratory'];
+  const listed = names.map((name, index) => ({ id: index + 1, name, term: spring }));
+  registerCourses(student.store, listed, 'https://school.example');
+  const [lecture] = student.store.courses();
+  student.removes('chem 142');
+  student.types('Chem 142', '2026-spring');
+  expect(student.database.rows('course_meetings')).toMatchObject([{ course_id: lecture?.id }]);
+});
+
 test('the hours of a summer class go to the one that the site has just listed, wherever that is filed', () => {
   const student = openStudent();
   student.sees('2026-06-15', ['Optics'], ['Optics']);

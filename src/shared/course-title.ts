@@ -13,6 +13,8 @@ const comparable = (title: string) =>
     .replace(/[\s()[\]{}.,:;·\-–_/&'"]+/g, ' ')
     .replace(/(?<!\d) | (?!\d)/g, '');
 
+export const isSameTitle = (one: string, other: string) => comparable(one) === comparable(other);
+
 /** "CHEM 103", "PHYSICS 7A", "Chem 210" or "6.006". The 2 of "Seminar 2" is none. */
 const CODE = String.raw`(?:[A-Z]{2,}(?:-[A-Z]+)?[ .-]?|[A-Z][a-z]+ (?=\d{3})|\d[A-Z./-]*)\d[\dA-Z./-]*`;
 const onlyCode = new RegExp(`^ ?${CODE} ?$`);
@@ -83,7 +85,7 @@ export function findByTitle<Course extends { title: string }>(
   title: string,
   isTyped = true,
 ): Course | undefined {
-  const same = courses.find((course) => comparable(course.title) === comparable(title));
+  const same = courses.find((course) => isSameTitle(course.title, title));
   if (same) return same;
   const wanted = read(title);
   const [found, ...others] = courses.filter((course) => {
