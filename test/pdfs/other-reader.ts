@@ -76,20 +76,22 @@ export function lookAt(pdf: Uint8Array, pageNumber = 1) {
   }
 }
 
-/** The text of every page. Quicker than a look at each, which draws it too. */
-export function pageTextsOf(pdf: Uint8Array): string[] {
+/** What every page says. Quicker than a look at each, which draws it too. */
+export function pagesOf(pdf: Uint8Array) {
   const block = malloc(pdf.length);
   memory().set(pdf, block);
   const document = engine.FPDF_LoadMemDocument(block, pdf.length, '');
   try {
     return Array.from({ length: engine.FPDF_GetPageCount(document) }, (_, index) => {
       const page = engine.FPDF_LoadPage(document, index);
-      const text = textOn(page);
+      const found = { text: textOn(page), annotations: annotationsOn(page) };
       engine.FPDF_ClosePage(page);
-      return text;
+      return found;
     });
   } finally {
     engine.FPDF_CloseDocument(document);
     free(block);
   }
 }
+
+export const pageTextsOf = (pdf: Uint8Array): string[] => pagesOf(pdf).map(({ text }) => text);
