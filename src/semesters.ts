@@ -13,6 +13,7 @@ import {
   comingSemester,
   currentSemesterForDate,
   type Days,
+  isLaterPart,
   isPartOfYear,
   monthsOf,
   namedSeason,
@@ -44,6 +45,8 @@ const SHORTEST_TERM = 60;
 const LONGEST_SEMESTER = 140;
 const HALF_A_YEAR = 190;
 const LONGEST_YEAR = 400;
+/** So many days ahead, students type the hours of their next classes. */
+const SOON = 31;
 
 const lengthOf = ({ startsOn, endsOn }: Days) => (Date.parse(endsOn) - Date.parse(startsOn)) / DAY_MS;
 const daysAfter = (day: string, count: number) =>
@@ -89,7 +92,12 @@ function daysOfSiteTerm({ term, termDays }: DreloCourse): Partial<Days> | undefi
   const length = startsOn && endsOn ? lengthOf({ startsOn, endsOn }) : 0;
   if (length > LONGEST_YEAR) return undefined; // it is there for whatever has no term
   if (!startsOn || length < HALF_A_YEAR || !isPartOfYear(term)) return termDays;
-  return { startsOn, endsOn: daysAfter(startsOn, HALF_A_YEAR - 1) };
+  const { year } = semesterOf(term, startsOn);
+  if (startsOn >= `${year}-01-01`) return { startsOn, endsOn: daysAfter(startsOn, HALF_A_YEAR - 1) };
+  if (namedSeason(term) === 'summer') return undefined;
+  // It opened with the academic year, whose second half begins in January.
+  const january = `${year}-01-08`;
+  return { startsOn: january, endsOn: daysAfter(january, LONGEST_SEMESTER) };
 }
 
 /** Where the site's term opens in the holidays and work is due before the second week, they are no holidays there. */
@@ -123,10 +131,13 @@ function daysOfTerm(term: TermOfStudent, drelo: Semesters['drelo'], addedOn = ''
 export function semesterOf(termName: string, start: Date | string): YearAndSemester {
   const inSeoul = kstNow(start);
   const startYear = inSeoul.getUTCFullYear();
-  // Of an academic year's two, the term's start says which is meant.
   const [first = startYear, next = first] = namedYears(termName);
-  const year = startYear > first ? next : first;
   const season = namedSeason(termName);
+  // Of an academic year's two, "2026/27", the autumn has the first. Otherwise the term's start says which is meant.
+  const isSecondHalf =
+    next > first && (season ? season === 'spring' || season === 'summer' : isLaterPart(termName));
+  if (isSecondHalf && startYear === first) return { year: next, semester: 'spring' };
+  const year = startYear > first ? next : first;
   if (season === 'spring' || season === 'fall') return { year, semester: season };
   // "2026 겨울학기" may begin in January 2027: it closes the year that it is named after.
   if (season === 'winter' && startYear > year) return { year, semester: 'fall' };
@@ -209,10 +220,11 @@ export const isTaught = ({ onSite, startsOn, endsOn }: DatedCourse, today: strin
 /** Classes of the student's own that may be the course that the site has just listed: they were typed for the same time. */
 export function ownClassesLike(semesters: Semesters, onSite: DreloCourse, today: string): CourseOfStudent[] {
   const { startsOn, endsOn } = datedOnSite(onSite, today);
-  return allCourses(semesters).filter(
-    ({ addedOn, ...own }) =>
-      !own.onSite && startsOn <= own.endsOn && (own.startsOn <= endsOn || (addedOn && addedOn <= endsOn)),
-  );
+  return allCourses(semesters).filter(({ addedOn = '', ...own }) => {
+    const isTypedAhead = addedOn && startsOn <= daysAfter(addedOn, SOON);
+    const isInTime = startsOn <= own.endsOn || isTypedAhead;
+    return !own.onSite && isInTime && (own.startsOn <= endsOn || (addedOn && addedOn <= endsOn));
+  });
 }
 
 /** A thesis goes on through the holidays, and a library tour forever. */
@@ -308,15 +320,15 @@ export function datesThatCount(semesters: Semesters, today: string) {
   };
 }
 
-/** Returns the test whether a course's hours belong into a term's timetable. That of today leaves out what is over. */
+/** Returns the test whether a course's hours belong into a term's timetable. That of today leaves out what is over, and has what begins soon. */
 function isTaughtIn(semesters: Semesters, termId: string, today: string) {
   const term = parseTermKey(termId) ?? comingSemester(new Date(today));
   const [known, months] = [knownDays(semesters, term), monthsOf(term)];
-  const first = termId === timetableTermId(semesters, today) ? today : known.startsOn;
+  const isCurrent = termId === timetableTermId(semesters, today);
+  const first = isCurrent ? today : known.startsOn;
+  const last = [known.endsOn, months.endsOn, isCurrent ? daysAfter(today, SOON) : ''].toSorted().at(-1) ?? '';
   return (course: DatedCourse & { term?: TermOfStudent }) =>
-    !isDropped(course) &&
-    first <= course.endsOn &&
-    (course.term?.id === termId || course.startsOn <= known.endsOn || course.startsOn <= months.endsOn);
+    !isDropped(course) && first <= course.endsOn && (course.term?.id === termId || course.startsOn <= last);
 }
 
 /** The courses that a term's timetable shows, wherever they are filed: a thesis goes on into the next term. */

@@ -50,6 +50,7 @@ const trimesters = [
 const wholeYear = { name: 'Full Year 2026/27', ...between('2026-09-28', '2027-06-11') };
 const untilSummer = { name: '2026/27 Semester 2', ...between('2027-01-18', '2027-08-31') };
 const fromNewYear = { name: 'Spring 2027', ...between('2027-01-01', '2027-05-31') };
+const academicYear = between('2026-09-01', '2027-08-31');
 const openForAYear = { name: '2026년 2학기', ...between('2026-09-01', '2027-08-31') };
 
 const site = {
@@ -82,6 +83,8 @@ const site = {
   Drama: { term: openForAYear },
   Genes: { term: fromNewYear },
   Statistics: { term: untilSummer },
+  Micro: { term: { name: '2026/27 Autumn Term', ...academicYear } },
+  Macro: { term: { name: '2026/27 Spring Term', ...academicYear } },
   'Physics(001)': { term: spring },
   'Physics(002)': { term: spring },
   'Physics(003)': { term: spring },
@@ -361,6 +364,10 @@ day        | lists              | types             | term        | courses     
 2027-03-24 | Ice                | Bees              | 2027-spring | Bees Ice                                     | Bees               | Bees               | 2027-spring | 0
 2027-03-29 | Ice Bees           | Golf              | 2027-spring | Bees Golf Ice                                | Bees Golf          | Bees Golf          | 2027-spring | 1
 
+The next quarter's hours, typed before the exams
+2026-12-07 | Waves              | Waves Ice         | 2026-fall   | Ice Waves                                    | Ice Waves          | Ice Waves          | 2026-fall   | 1
+2027-01-04 | Waves Ice          |                   | 2027-spring | Ice                                          | Ice                | Ice                | 2027-spring | 0
+
 Three terms
 2026-02-16 | Rocks              | Rocks             | 2026-spring | Rocks                                        | Rocks              | Rocks              | 2026-spring | 0
 2026-05-20 |                    | Rivers            | 2026-spring | Rivers Rocks                                 | Rivers             | Rivers             | 2026-spring | 0
@@ -372,6 +379,11 @@ A module of a whole year
 2026-09-28 | Module             | Module            | 2026-fall   | Module                                       | Module             | Module             | 2026-fall   | 0
 2027-01-20 | Module             |                   | 2026-fall   | Module                                       | Module             | Module             | 2027-spring | 0
 2027-01-25 | Module Statistics  | Module Statistics | 2027-spring | Module Statistics                            | Module Statistics  | Module Statistics  | 2027-spring | 1
+
+Terms that the site opens with the academic year
+2026-10-05 | Micro Macro        | Micro             | 2026-fall   | Micro                                        | Micro              | Micro              | 2026-fall   | 0
+2026-12-20 | Micro Macro        | Macro             | 2026-fall   | Micro                                        | Micro              | Macro Micro        | 2026-fall   | 0
+2027-01-11 | Micro Macro        |                   | 2027-spring | Macro                                        | Macro              | Macro              | 2027-spring | 0
 
 A thesis, whose hours change
 2026-03-02 | Thesis Optics      | Thesis Optics     | 2026-spring | Optics Thesis                                | Optics Thesis      | Optics Thesis      | 2026-spring | 1
@@ -451,6 +463,9 @@ test.each([
   ['Microeconomics', '2026 Spring Microeconomics', 1],
   ['Physics 7A', 'PHYSICS 7A: Mechanics', 1],
   ['Physics', 'Physics: Lab 2', 2],
+  ['signals and systems', '신호와 시스템 (Signals and Systems)', 1],
+  ['신호와시스템', '신호와 시스템 (Signals and Systems)', 1],
+  ['Real and Complex Analysis', 'Real & Complex Analysis (31129)', 1],
   ['Programming Fundamentals', 'COMP1511-Programming Fundamentals - 2026 T1', 1],
   ['Introduction to Algorithms', '6.006 Introduction to Algorithms', 1],
   ['Seminar', 'Seminar 2', 2],

@@ -9,7 +9,7 @@ export const shortCourseTitle = (title: string) =>
 
 /** Without signs and spaces, but for those between numbers: "Math 1 (2)" isn't "Math 12". */
 const comparable = (title: string) =>
-  normalized(title)
+  normalized(title.replaceAll('&', ' and '))
     .replace(/[\s()[\]{}.,:;·\-–_/&'"]+/g, ' ')
     .replace(/(?<!\d) | (?!\d)/g, '');
 
@@ -62,7 +62,13 @@ function read(title: string) {
     .flatMap((part) => part.replace(/(?<=[A-Z])[ -](?=\d)/gi, '').match(/20\d\d-\d\b|[A-Z\d]+/gi) ?? [])
     .filter((label) => /\d/.test(label))
     .map((label) => label.replace(/^0+/, '').toLowerCase());
-  return { name: comparable(inner.names.join('')), labels };
+  // "자료구조 (Data Structures)" has one name in two languages.
+  const [korean, others] = [true, false].map((isKorean) =>
+    inner.names.filter((name) => /\p{Script=Hangul}/u.test(name) === isKorean),
+  );
+  const isTranslated = korean?.length === 1 && others?.length === 1;
+  const names = [inner.names.join(''), ...(isTranslated ? inner.names : [])].map(comparable);
+  return { names, labels };
 }
 
 type Title = ReturnType<typeof read>;
@@ -71,9 +77,9 @@ const isWithin = (some: string[], all: string[]) => some.every((label) => all.in
 
 /** "CHEM 103" is typed for "CHEM 103: General Chemistry", but "CHEM 103 Lab" is more than the site's "CHEM 103". */
 const isMeant = (typed: Title, onSite: Title) =>
-  onSite.labels.includes(typed.name)
+  typed.names.some((name) => onSite.labels.includes(name))
     ? isWithin(typed.labels, onSite.labels)
-    : typed.name === onSite.name &&
+    : typed.names.some((name) => onSite.names.includes(name)) &&
       (isWithin(typed.labels, onSite.labels) || isWithin(onSite.labels, typed.labels));
 
 /**

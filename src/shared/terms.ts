@@ -74,11 +74,15 @@ const SEASON_NAMES = {
 export const namedSeason = (term: string): Semester | undefined =>
   SemesterSchema.options.find((semester) => SEASON_NAMES[semester].test(term));
 
+const partNumbers = (term: string) => term.match(/(?<!\d)[1-4](?!\d)/g) ?? [];
+
+/** "Term 2", "Sem 2". */
+export const isLaterPart = (term: string) => Number(partNumbers(term)[0]) > 1;
+
 /** Whether a site's term is named after one semester or quarter: "Fall 2026", "2026-2", but not "Full Year 2026/27". */
 export function isPartOfYear(term: string): boolean {
   const seasons = SemesterSchema.options.filter((semester) => SEASON_NAMES[semester].test(term));
-  const numbers = term.match(/(?<!\d)[1-4](?!\d)/g) ?? [];
-  return Math.max(seasons.length, numbers.length) === 1;
+  return Math.max(seasons.length, partNumbers(term).length) === 1;
 }
 
 /** The years that a term's name gives: "2026-2027 Spring" and "2026/27 Spring" give the two of an academic year. */
