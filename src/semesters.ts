@@ -190,6 +190,17 @@ interface CourseOfStudent extends DatedCourse {
   addedOn?: string | undefined;
 }
 
+/** A site may keep a semester open into the holidays, but its classes end before those of the holidays begin. */
+function endedByHolidays(courses: CourseOfStudent[]): CourseOfStudent[] {
+  const holidays = courses.filter(({ onSite, term }) => onSite && monthsOfShortClass(onSite, term));
+  return courses.map((course) => {
+    const begun = daysAfter(course.startsOn, SHORTEST_TERM);
+    const [first = ''] = holidays.flatMap(({ startsOn }) => (startsOn < begun ? [] : startsOn)).sort();
+    const isCut = first && first <= course.endsOn && !isLong(course);
+    return isCut ? { ...course, endsOn: daysAfter(first, -1) } : course;
+  });
+}
+
 /** By the list of terms. A screen asks several times for each of them. */
 const lastAnswers = new WeakMap<object, { siteCourses: object; courses: CourseOfStudent[] }>();
 
@@ -199,12 +210,13 @@ function allCourses({ terms, drelo }: Semesters): CourseOfStudent[] {
   const siteCourses = new Map(drelo.courses.map((course) => [course.id, course]));
   const courses = terms.flatMap((term) => {
     const ofTerm = daysOfTerm(term, drelo);
-    return term.courses.map(({ id, created_at }) => {
+    const dated = term.courses.map(({ id, created_at }): CourseOfStudent => {
       const onSite = siteCourses.get(id);
       const addedOn = created_at && seoulDate(created_at);
       if (!onSite) return { id, term, onSite, addedOn, ...daysOfTerm(term, drelo, addedOn) };
       return { id, term, onSite, ...daysOnSite(monthsOfShortClass(onSite, term) || ofTerm, onSite) };
     });
+    return endedByHolidays(dated);
   });
   lastAnswers.set(terms, { siteCourses: drelo.courses, courses });
   return courses;
@@ -221,7 +233,7 @@ export const isTaught = ({ onSite, startsOn, endsOn }: DatedCourse, today: strin
 export function ownClassesLike(semesters: Semesters, onSite: DreloCourse, today: string): CourseOfStudent[] {
   const { startsOn, endsOn } = datedOnSite(onSite, today);
   return allCourses(semesters).filter(({ addedOn = '', ...own }) => {
-    const isTypedAhead = addedOn && startsOn <= daysAfter(addedOn, SOON);
+    const isTypedAhead = addedOn && [startsOn, today].some((day) => day <= daysAfter(addedOn, SOON));
     const isInTime = startsOn <= own.endsOn || isTypedAhead;
     return !own.onSite && isInTime && (own.startsOn <= endsOn || (addedOn && addedOn <= endsOn));
   });
@@ -357,9 +369,13 @@ export function coursesMeant(semesters: Semesters, termId: string, today: string
   const all = [...inLibrary, ...removed];
   const taught = all.filter(isTaughtIn(semesters, termId, today));
   const isCurrent = termId === timetableTermId(semesters, today);
+  // A course may be repeated on the day on which its last term is still open.
+  const isEnding = ({ endsOn }: Days) => isCurrent && endsOn < daysAfter(today, CLOSES_BEFORE_END);
+  const chosen = taught.filter(isChosen);
   return [
-    taught.filter(isChosen),
+    chosen.filter((course) => !isEnding(course)),
     taught.filter((course) => !isChosen(course) && !isLeft(course)),
+    chosen.filter(isEnding),
     all.filter(({ onSite }) => isCurrent && onSite && isEndless(onSite)),
   ].map((courses) => courses.map(({ id }) => id));
 }

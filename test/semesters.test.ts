@@ -91,6 +91,10 @@ const site = {
   Dance: { term: { name: 'Summer 2026', ...between('2026-06-29', '2026-08-28') } },
   Choir: { term: { name: 'Fall 2026', ...between('2026-08-24', '2026-12-11') } },
   Seminar: { term: undated },
+  Novels: { term: { name: '2026년 2학기', ...between('2026-09-01', '2027-01-15') } },
+  Ski: { term: { name: '2026 겨울학기', ...between('2026-12-22', '2027-01-15') } },
+  'Algebra(001)': { term: { name: 'Fall Quarter 2026', ...between('2026-09-23', '2027-01-08') } },
+  'Algebra(002)': { term: winterQuarter },
   Early: { term: undated, end_at: between('2026-05-08', '2026-05-08').end_at },
 };
 type Title = keyof typeof site;
@@ -411,6 +415,14 @@ A course that is repeated, where its first term stays open for a year
 2027-03-02 | Drama Ethics       | Ethics            | 2027-spring | Ethics                                       | Ethics             | Ethics             | 2027-spring | 0
 2027-03-03 | Drama Ethics       | Drama             | 2027-spring | Drama Ethics                                 | Drama Ethics       | Drama Ethics       | 2027-spring | 1
 
+A semester that the site keeps open into the holidays
+2026-12-14 | Novels Ski         | Novels Ski        | 2026-fall   | Novels Ski                                   | Novels             | Novels Ski         | 2026-fall   | 0
+2026-12-28 | Novels Ski         |                   | 2026-fall   | Novels Ski                                   | Ski                | Ski                | 2026-fall   | 0
+
+A course that is repeated while its last quarter is still open
+2026-09-28 | Algebra(001)       | Algebra           | 2026-fall   | Algebra(001)                                 | Algebra(001)       | Algebra(001)       | 2026-fall   | 0
+2027-01-04 | Algebra(001) Algebra(002) | Algebra    | 2027-spring | Algebra(001) Algebra(002)                | Algebra(001) Algebra(002) | Algebra(001) Algebra(002) | 2027-spring | 1
+
 Summer classes
 2026-06-15 | Optics Swim        | Optics Swim       | 2026-spring | Optics Swim                                  | Optics             | Optics Swim        | 2026-spring | 0
 2026-07-06 | Swim Dance         | Dance Golf        | 2026-spring | Dance Golf Optics Swim                       | Dance Golf Swim    | Dance Golf Swim    | 2026-spring | 3
@@ -496,9 +508,11 @@ test('corrected hours go to the course that had them, whatever else has a like n
   const listed = names.map((name, index) => ({ id: index + 1, name, term: spring }));
   registerCourses(student.store, listed, 'https://school.example');
   const [lecture] = student.store.courses();
-  student.removes('chem 142');
-  student.types('Chem 142', '2026-spring');
-  expect(student.database.rows('course_meetings')).toMatchObject([{ course_id: lecture?.id }]);
+  for (const name of ['chem 142', 'CHEM 142 B: General Chemistry']) {
+    student.removes(name);
+    student.types('Chem 142', '2026-spring');
+    expect(student.database.rows('course_meetings')).toMatchObject([{ course_id: lecture?.id }]);
+  }
 });
 
 test('the hours of a summer class go to the one that the site has just listed, wherever that is filed', () => {
