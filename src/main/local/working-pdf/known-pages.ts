@@ -5,7 +5,7 @@ import type { LocalDatabase } from '../database/index.ts';
 import { type MarksRow, readStamped } from './page-records.ts';
 import type { Saves } from './stamps/ownership.ts';
 import type { KnownPage } from './worker/index.ts';
-import { type PageSigns, pageSignsSchema } from './worker/places.ts';
+import { goneSchema, type PageSigns, pageSignsSchema } from './worker/places.ts';
 
 export const revisionKey = (id: string) => `pdf-revision:${id}`;
 /** The same, which earlier versions of Mivex leave alone: after a failed update, one of them may have written the file. */
@@ -28,10 +28,9 @@ const pagesSchema = z.object({
 type Pages = z.infer<typeof pagesSchema>;
 
 /** A page that another program has removed, with its marks. */
-const goneSchema = z.object({
+const gonePageSchema = z.object({
   page: keyedPageSchema,
-  /** The key of the page before it. */
-  after: z.optional(z.int()),
+  gone: goneSchema,
   row: z.optional(
     z.object({ strokes: z.string(), texts: z.string(), highlights: z.string(), updated_at: z.string() }),
   ),
@@ -117,28 +116,27 @@ export class KnownPages {
     if (!this.areKnown(id)) return undefined;
     const present = this.#stored(id)?.pages.map((page, index) => {
       const stamped = readStamped(this.#database, id, index + 1);
-      return { ...page, isGone: false, stamped };
+      return { ...page, stamped };
     });
-    return (
-      present && [...present, ...this.#gone(id).map(({ page, after }) => ({ ...page, after, isGone: true }))]
-    );
+    return present && [...present, ...this.#gone(id).map(({ page, gone }) => ({ ...page, gone }))];
   }
 
   #gone(id: string) {
     const rows = this.#database
       .statement('SELECT value FROM local_preferences WHERE key GLOB ?')
       .all(goneKey(id, '*'));
-    return rows.flatMap(({ value }) => storedJson(goneSchema, String(value)) ?? []);
+    return rows.flatMap(({ value }) => storedJson(gonePageSchema, String(value)) ?? []);
   }
 
   keepGone(id: string, page: KeyedPage, after: number, row: MarksRow | undefined): void {
-    this.#database.setPreference(goneKey(id, page.key), JSON.stringify({ page, after, row }));
+    const gone = { after, save: this.saves(id).last };
+    this.#database.setPreference(goneKey(id, page.key), JSON.stringify({ page, gone, row }));
   }
 
   /** The marks of a page that is back. */
   takeGone(id: string, page: number): MarksRow | undefined {
     const key = goneKey(id, page);
-    const stored = storedJson(goneSchema, this.#database.preference(key));
+    const stored = storedJson(gonePageSchema, this.#database.preference(key));
     this.#database.deletePreference(key);
     return stored?.row;
   }

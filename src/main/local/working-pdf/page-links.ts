@@ -35,10 +35,7 @@ export function movePageLinks(
 ): void {
   const targetOf = ({ key }: KnownPage, page?: number | null) => (page ? `slide:${page}` : `gone:${key}`);
   const targets: Targets = new Map(
-    known.map((page, index) => [
-      targetOf(page, page.isGone ? null : index + 1),
-      targetOf(page, places[index]),
-    ]),
+    known.map((page, index) => [targetOf(page, page.gone ? null : index + 1), targetOf(page, places[index])]),
   );
   if ([...targets].every(([before, now]) => before === now)) return;
 

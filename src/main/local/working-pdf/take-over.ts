@@ -68,10 +68,10 @@ export function takeOver(
   const { known, places, copies, signs, saves } = found;
   const { last } = pages.saves(id);
   const moves = new Map(found.moves);
-  const pagesBefore = known.filter(({ isGone }) => !isGone).length;
+  const pagesBefore = known.filter(({ gone }) => !gone).length;
   const changes: PageChanges = {
     places: places.slice(0, pagesBefore),
-    moves: found.moves.filter(([page]) => !known[page - 1]?.isGone),
+    moves: found.moves.filter(([page]) => !known[page - 1]?.gone),
     lostPages: [],
     deletedMarks: [],
   };
@@ -106,10 +106,10 @@ export function takeOver(
     for (const [index, page] of known.entries()) {
       const number = index + 1;
       const at = places[index];
-      const gone = page.isGone && at ? pages.takeGone(id, page.key) : undefined;
-      const record = page.isGone ? gone && unstamped({ row: gone }) : records.get(number);
+      const row = page.gone && at ? pages.takeGone(id, page.key) : undefined;
+      const record = page.gone ? row && unstamped({ row }) : records.get(number);
       if (at) keys.set(at, page.key);
-      else if (!page.isGone) pages.keepGone(id, page, known[index - 1]?.key ?? FRONT, record?.row);
+      else if (!page.gone) pages.keepGone(id, page, known[index - 1]?.key ?? FRONT, record?.row);
       if (!record) continue;
       if (at) {
         const left = withoutDeleted(record, page);

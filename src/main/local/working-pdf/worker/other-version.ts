@@ -85,8 +85,10 @@ export function compareVersion(file: PdfFile, known: KnownPage[], saves: Saves):
       ? [{ page, pageNow, pixels: [width, height], sides, sidesNow }]
       : [];
   });
+  const oldestFirst = stamps.toSorted((one, other) => one.save - other.save);
+  const savesOn = new Map(oldestFirst.map(({ pageNow, save }) => [pageNow, save]));
   const { moveTo, ...pages } = findPages(
-    { before: known, signs },
+    { before: known, signs, savesOn },
     { known: pagesByStamps(known, signs, stamps), found },
   );
   const copies = signs.flatMap((_, index): Copy[] => {

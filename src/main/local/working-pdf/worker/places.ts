@@ -122,26 +122,41 @@ export function signsOf(file: PdfFile, saves: Saves, known: PageSigns[] = []): P
   }));
 }
 
+export const goneSchema = z.object({
+  /** The key of the page behind which it stood. */
+  after: z.int(),
+  /** The last save until then. */
+  save: z.int(),
+});
+
 /** A page that the library knows. */
 export interface PageBefore extends PageSigns {
   key: number;
-  isGone: boolean;
-  /** The key of the page behind which a gone one stood. */
-  after?: number;
+  /** Only if another program has removed it. */
+  gone?: z.infer<typeof goneSchema>;
+}
+
+interface Pages {
+  /** Those of the version before, followed by those that an earlier version had. */
+  before: PageBefore[];
+  signs: PageSigns[];
+  /** By page number, the latest save that has left a stamp there. */
+  savesOn: Map<number, number>;
 }
 
 /** The numbers of all pages in their order, each gone one where it was. */
 function inOrder(pages: PageBefore[]): number[] {
   const goneBehind = (key: number): number[] =>
-    pages.flatMap((page, index) =>
-      page.isGone && page.after === key ? [index + 1, ...goneBehind(page.key)] : [],
-    );
-  const present = pages.flatMap(({ key, isGone }, index) => (isGone ? [] : [index + 1, ...goneBehind(key)]));
+    pages.flatMap((page, index) => (page.gone?.after === key ? [index + 1, ...goneBehind(page.key)] : []));
+  const present = pages.flatMap(({ key, gone }, index) => (gone ? [] : [index + 1, ...goneBehind(key)]));
   return [...goneBehind(FRONT), ...present];
 }
 
 /** Many slides are alike, and so are all empty pages: these are told by the pages around them. */
-function placesAmong(there: PageSigns[], pages: PageBefore[], known: [number, number][]): (number | null)[] {
+function placesAmong(
+  { before: pages, signs: there, savesOn }: Pages,
+  known: [number, number][],
+): (number | null)[] {
   const places = new Map(known);
   const taken = new Set(places.values());
   const isFree = (at: number) => !taken.has(at);
@@ -156,13 +171,17 @@ function placesAmong(there: PageSigns[], pages: PageBefore[], known: [number, nu
   const isLike = (page?: PageSigns, other?: PageSigns) =>
     page?.content === other?.content &&
     (!arePicturesKept || !page?.picture || page.picture === other?.picture);
-  const alikeTo = (page: number) =>
-    there.flatMap((other, index) => (isLike(pages[page - 1], other) && isFree(index + 1) ? index + 1 : []));
+  function alikeTo(page: number): number[] {
+    const one = pages[page - 1];
+    // What was saved after a page had gone isn't on that, but on a new copy of another.
+    const mayBe = (at: number) => isFree(at) && !(one?.gone && (savesOn.get(at) ?? 0) > one.gone.save);
+    return there.flatMap((other, index) => (isLike(one, other) && mayBe(index + 1) ? index + 1 : []));
+  }
   /** For each page that has no place yet, `choose` is given the free ones that are like it now. */
   function place(choose: (alike: number[], page: number) => number | undefined, includeGone = false): void {
-    for (const [index, { isGone }] of pages.entries()) {
+    for (const [index, { gone }] of pages.entries()) {
       const page = index + 1;
-      if (places.has(page) || (isGone && !includeGone)) continue;
+      if (places.has(page) || (gone && !includeGone)) continue;
       const at = choose(alikeTo(page), page);
       if (at) put(page, at);
     }
@@ -192,7 +211,7 @@ function placesAmong(there: PageSigns[], pages: PageBefore[], known: [number, nu
     for (const { from, pages: all } of groups.values()) {
       const until = there.findIndex((_, index) => index + 1 > from && certain.has(index + 1)) + 1 || Infinity;
       const free = alikeTo(all[0] ?? 0).filter((at) => at > from && at < until);
-      const wanted = free.length < all.length ? all.filter((page) => !pages[page - 1]?.isGone) : all;
+      const wanted = free.length < all.length ? all.filter((page) => !pages[page - 1]?.gone) : all;
       for (const [index, page] of wanted.entries()) {
         const at = free[index];
         if (at) put(page, at);
@@ -224,18 +243,13 @@ function placesAmong(there: PageSigns[], pages: PageBefore[], known: [number, nu
   return pages.map((_, index) => places.get(index + 1) ?? null);
 }
 
-interface Pages {
-  /** Those of the version before, followed by those that an earlier version had. */
-  before: PageBefore[];
-  signs: PageSigns[];
-}
-
 /** `known` are pages whose numbers before and now are certain, `found` the stamps that tell of their size. */
 export function findPages(
-  { before, signs }: Pages,
+  pages: Pages,
   { known, found }: { known: [number, number][]; found: FoundStamp[] },
 ): Places & { moveTo(page: number, place: number): PageMove | undefined } {
-  const places = placesAmong(signs, before, known);
+  const { before, signs } = pages;
+  const places = placesAmong(pages, known);
   function pairOf(page: number, place: number) {
     const [frame, frameNow] = [before[page - 1]?.frame, signs[place - 1]?.frame];
     return frame && frameNow ? { page, frame, frameNow } : undefined;

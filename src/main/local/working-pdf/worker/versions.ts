@@ -213,7 +213,7 @@ function withUnknown(saves: Saves, file: PdfFile): Saves {
 }
 
 const asKnown = (signs: PageSigns[]): KnownPage[] =>
-  signs.map((page, index) => ({ ...page, key: index + 1, isGone: false }));
+  signs.map((page, index) => ({ ...page, key: index + 1 }));
 
 /** Earlier versions of Mivex kept no signs, but the previous version has the same pages. */
 async function signsBefore(path: string, saves: Saves): Promise<PageSigns[] | undefined> {
