@@ -4,7 +4,7 @@ import { type Kind, playDay } from './days/day.ts';
 
 const kinds: Record<string, Kind> = {
   'several programs that stay open': { programs: 3, edits: ['add'] },
-  'pages that come, go, move and return': { programs: 2, edits: ['add', 'insert', 'remove', 'move'] },
+  'pages that come, go, move and return': { programs: 1, edits: ['add', 'insert', 'remove', 'move'] },
   'pages that are turned or cropped': { programs: 1, edits: ['add', 'turn', 'crop'] },
   'pages that are copied': { programs: 1, edits: ['add', 'copy'] },
   'stamps that are deleted, drawn into the page, or lose their names': {

@@ -136,7 +136,7 @@ export async function playDay(seed: number, kind: Kind, log: string[]): Promise<
   }
 
   function arrive(version: Version): void {
-    current = version;
+    current = { ...version }; // one that comes again is another, too
     const words = notesIn(version.pdf);
     for (const [index, { page, notes, deleted }] of version.sheets.entries()) {
       if (page.copyOf) {
