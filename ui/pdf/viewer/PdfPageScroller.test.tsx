@@ -227,6 +227,15 @@ test('a page that was asked for is the followed one until the student leaves it,
   }
 });
 
+test('who scrolls back is followed to the page that comes in at the top', async () => {
+  const { jump, seen } = await read();
+  jump(6, { behavior: 'auto' });
+  await expect.poll(() => seen.followed.at(-1)).toBe(6);
+  area().dispatchEvent(new WheelEvent('wheel', { deltaY: -1 }));
+  box(5).scrollIntoView();
+  await expect.poll(() => seen.followed.at(-1)).toBe(5);
+});
+
 test('a page that cannot be drawn says so, and the others are drawn', async () => {
   const text = Array.from(await textPdf({}, {}), (byte) => String.fromCharCode(byte)).join('');
   const withLostPage = text.replace('/Count 2', '/Count 3');

@@ -58,6 +58,8 @@ export class PageList {
   /** The last jump, until the student moves the list. */
   #jumped?: { to: number; onFollowEnd?(): void };
   #currentPage?: number;
+  /** Where the list was at the last report. */
+  #reportedTop = 0;
   #scrollingTimer?: number;
   /** The pages that were last reported as near the view. */
   #drawn: PageSpan = { first: 0, last: 0 };
@@ -162,11 +164,14 @@ export class PageList {
     const { best, current } = column.leadingPages();
     if (current !== this.#currentPage) this.#options.onCurrentPage(current);
     this.#currentPage = current;
+    const { scrollTop } = column.area;
+    const isGoingBack = !this.#jumped && scrollTop < this.#reportedTop;
+    this.#reportedTop = scrollTop;
     // A page that was asked for is followed, whatever else is in view with it.
     const shown = this.#jumped?.to ?? this.#followed.current() ?? best;
-    this.#followed.moveTo(
-      settleFollowedPage(shown, best, column.visibleRatio(shown), column.visibleRatio(best)),
-    );
+    const settled = settleFollowedPage(shown, best, column.visibleRatio(shown), column.visibleRatio(best));
+    // On the way back, the page to read comes in at the top while the one before leaves at the bottom.
+    this.#followed.moveTo(isGoingBack ? Math.min(settled, current) : settled);
   }
 
   /** Returns whether the student has jumped away from all that was drawn. */
