@@ -40,6 +40,11 @@ test.each([
     'index.html/about.html, all.sum/all.count, x@W.T, request.user.id',
   ],
   ['`np.linalg.norm(x)`, `math.pi/2`, e.g. Node.js', 'np.linalg.norm(x), math.pi/2, e.g. Node.js'],
+  [
+    '`user.id?.toString()`, `a.next?.next?.id`, `self.id/self.total`, `main.py/test.py`, `item.id/10000`',
+    'user.id?.toString(), a.next?.next?.id, self.id/self.total, main.py/test.py, item.id/10000',
+  ],
+  ['`index.html#section-two`, `wget x.com/my.notes`', 'index.html#section-two, wget x|.com/my.notes'],
   ['`http://localhost:8000/a`', 'http://localhost:8000/a'],
 ])('%j is printed as %j', async (written, printed) => {
   const { container } = await render(<StudyMarkdown>{written}</StudyMarkdown>);

@@ -11,11 +11,17 @@ const address = new RegExp(
   'giu',
 );
 /** What may as well be a name in code or of a file, or one divided by another: "np.linalg.norm", "all.sum/all.count". */
-const isLikeName = (found: string) => /^(?!www\.)(?:[^/?#@]+|[\w.]+[/?][\w.]*)$/i.test(found);
+const isLikeName = (found: string) => /^(?!www\.)(?:[^/?#@]+|[\w.]+(?:[/?][\w.]*|#[\w-]*))$/i.test(found);
+/**
+ * In code, no query begins with a dot, and a dotted name or a number divides: "user.id?.name", "self.id/self.total". But
+ * nothing is named "com".
+ */
+const isNameInCode = (found: string) =>
+  /^(?!www\.|.*\.com[/?])[^/?#@]+(?:\?\.|(?:\/(?:\w+\.[\w.]+|\d+))*$)/i.test(found);
 /** Knows how sites end, as the readers do: ".com", but not ".println". Those of textbooks end in ".example". */
 const sites = new MarkdownIt().linkify.set({ fuzzyLink: true }).tlds('example', true);
 /** There are new endings each year, but those of two letters are countries, and known. */
-const hasNewEnding = (found: string) => /^[^/?]*\.[a-z]{3,}[/?]/i.test(found);
+const hasNewEnding = (found: string) => /^[^/?#]*\.[a-z]{3,}[/?#]/i.test(found);
 /** It leads to the student's own machine. */
 const isLocal = (found: string) => /^\w+:\/\/(?:localhost|127\.[\d.]+)(?![\w.-])/i.test(found);
 
@@ -69,10 +75,8 @@ export async function breakUnknownAddresses(article: HTMLElement): Promise<void>
   const pieceAt = (place: number) => pieces.findLast(({ start }) => start <= place);
   const isCode = (start: number) => pieceAt(start)?.node.parentElement?.closest('code, .katex') !== null;
   const found = findAddresses(text).filter(({ address, start }) => {
-    if (!isLikeName(address)) return true;
-    return isCode(start)
-      ? /[/?]/.test(address) && sites.test(address)
-      : sites.test(address) || hasNewEnding(address);
+    if (!isCode(start)) return !isLikeName(address) || sites.test(address) || hasNewEnding(address);
+    return !isNameInCode(address) && (!isLikeName(address) || sites.test(address));
   });
   const links = await Promise.all(found.map((one) => findLink(one.address)));
   const unknown = found.filter((_, index) => !links[index]);
