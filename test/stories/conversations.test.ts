@@ -144,13 +144,13 @@ test('“New chat” is new, and a question that was never sent comes back once'
     await page.getByRole('button', { name: 'Send' }).click();
     await page.getByRole('heading', { name: title }).waitFor();
   };
-  const askFromCalendar = async () => {
-    const id = await page.getByRole('option', { name: 'Quantum Physics I' }).getAttribute('value');
+  const askFromCalendar = async (question = 'What does Quiz 2 cover?', course = 'Quantum Physics I') => {
+    const id = await page.getByRole('option', { name: course }).getAttribute('value');
     await page.evaluate((detail) => dispatchEvent(new CustomEvent('desktop:ask-course', { detail })), {
       id,
-      question: 'What does Quiz 2 cover?',
+      question,
     });
-    await expect.poll(() => message.inputValue()).toBe('What does Quiz 2 cover?');
+    await expect.poll(() => message.inputValue()).toBe(question);
   };
   /** What stands in the field after each "New chat". */
   const newChats = async (...questions: string[]) => {
@@ -192,6 +192,9 @@ test('“New chat” is new, and a question that was never sent comes back once'
   expect(await message.inputValue()).toBe('My own words\n\nExplain the key concepts');
   await message.fill('');
 
+  await askFromCalendar('What does Quiz 1 cover?');
+  await askFromCalendar('What does Lab 1 cover?', 'Signals and Systems');
+  await message.fill('');
   await askFromCalendar();
   await newChats('', 'What does Quiz 2 cover?', '');
   await open('Sent in a course');

@@ -4,7 +4,12 @@ import { mivex } from './bridge.ts';
 import { readStored, removeStored, storedKeys, writeStored } from './storage.ts';
 import { createTypingPause } from './typing-pause.ts';
 
-const kinds = ['mivex:form:', 'mivex:assistant-draft:', 'mivex:assistant-unsent'] as const;
+const kinds = [
+  'mivex:form:',
+  'mivex:assistant-draft:',
+  'mivex:assistant-offered:',
+  'mivex:assistant-unsent',
+] as const;
 type DraftKey = `${(typeof kinds)[number]}${string}`;
 
 /** Counts the changes, so that the next start knows which of the two copies is newer. */

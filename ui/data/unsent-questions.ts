@@ -16,10 +16,18 @@ const passed = new Set<string>();
 const draftKey = (key: string) => `mivex:assistant-draft:${key}` as const;
 export const readAssistantDraft = (key: string) => readStored(draftKey(key)) ?? '';
 
-export function saveAssistantDraft(key: string, draft: string): void {
+const offeredKey = (key: string) => `mivex:assistant-offered:${key}` as const;
+/** What the draft ends with, if the student didn't type it. */
+export function readOfferedQuestion(key: string): string {
+  const offered = readStored(offeredKey(key)) ?? '';
+  return readAssistantDraft(key).endsWith(offered) ? offered : '';
+}
+
+export function saveAssistantDraft(key: string, draft: string, offered = draft && readOfferedQuestion(key)) {
   returned.delete(key);
   passed.delete(key);
   writeDraft(draftKey(key), draft);
+  writeDraft(offeredKey(key), offered);
 }
 
 /** While it is answered, the question stays stored, so that quitting doesn't take it along. */
@@ -75,7 +83,7 @@ export function returnToUnsentChat(shown: Chat): Chat | undefined {
 export function takeQuestionAlong(from: Chat, to: Chat): void {
   const question = readAssistantDraft(keyOf(from));
   if (!question) return;
-  saveAssistantDraft(keyOf(to), question);
+  saveAssistantDraft(keyOf(to), question, readOfferedQuestion(keyOf(from)));
   noteUnsentChat(to, true);
   saveAssistantDraft(keyOf(from), '');
 }
