@@ -87,6 +87,11 @@ test.each([
     `<w:p><m:oMath>${letter('2')}<m:rad><m:deg>${letter('3')}</m:deg><m:e>${letter('x')}</m:e></m:rad></m:oMath></w:p>`,
     '2√[3]x',
   ],
+  [
+    'a formula whose program names its parts otherwise',
+    `<w:p><f:oMath xmlns:f="formulas"><f:d><f:dPr><f:begChr f:val="["/></f:dPr><f:e><f:r><f:t>0,1</f:t></f:r></f:e></f:d></f:oMath></w:p>`,
+    '[0,1)',
+  ],
 ])('the words of a Word file hold %s', async (_, body, text) => {
   const file = await wordFile(body, LISTS, { 'numbering.xml': numbering, 'styles.xml': styles });
   expect((await readWordText(file)).trim()).toBe(text.trim());

@@ -99,8 +99,11 @@ describe('Word', () => {
     expect(text.replace(/\s/g, '').split('=2')).toEqual([...Object.keys(formulas), '']);
   });
 
-  test('a gap in a formula stays: “1   2” is not 12', async () => {
-    const file = await wordFile(`<w:p><m:oMath>${letters('1      2')}</m:oMath></w:p>`);
+  test.each([
+    ['typed', letters('1      2')],
+    ['wide', letters('1') + letters('\u2003\u2003') + letters('2')],
+  ])('a %s gap in a formula stays: “1   2” is not 12', async (_, formula) => {
+    const file = await wordFile(`<w:p><m:oMath>${formula}</m:oMath></w:p>`);
     const { colourAt } = lookAt((await convert('a.docx', file)).bytes);
     const isInked = (x: number) =>
       Array.from({ length: 30 }, (_, y) => colourAt(x, y + 695)).some((colour) => colour < '#80');

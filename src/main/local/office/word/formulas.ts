@@ -46,12 +46,15 @@ const emptyParts =
 const asSign = (commands: string) =>
   `<m:d><m:dPr><m:begChr m:val='${commands.replaceAll("'", '&apos;')}'/><m:endChr m:val=' '/></m:dPr></m:d>`;
 
+/** XML drops no other blanks at the ends of a text: Word stores wide ones as they are. */
+const withoutEnds = (words: string) => /[^ \t\r\n].*(?<![ \t\r\n])/s.exec(words)?.[0] ?? '';
+
 function protectRun(run: string): string {
   const style = run.includes('<m:sty m:val="p"/>') ? '' : ' ital ';
   const isPlain = run.includes('<m:nor');
   const shown = run.replace('<w:noBreakHyphen/>', '<m:t>-</m:t>');
   const commands = [...shown.matchAll(texts)].map(([, tag = '', words = '']) => {
-    const text = tag.includes('xml:space="preserve"') ? words : words.trim();
+    const text = tag.includes('xml:space="preserve"') ? words : withoutEnds(words);
     return isPlain ? asWords(text.replace(/"|&quot;/g, '″')) : quoteText(text, style);
   });
   return asSign(commands.join('') || NOTHING);
