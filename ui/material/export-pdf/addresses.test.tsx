@@ -44,7 +44,10 @@ test.each([
     '`user.id?.toString()`, `a.next?.next?.id`, `self.id/self.total`, `main.py/test.py`, `item.id/10000`',
     'user.id?.toString(), a.next?.next?.id, self.id/self.total, main.py/test.py, item.id/10000',
   ],
-  ['`index.html#section-two`, `wget x.com/my.notes`', 'index.html#section-two, wget x|.com/my.notes'],
+  [
+    '`index.html#section-two`, `wget x.com/x.notes x.id/my.notes`',
+    'index.html#section-two, wget x|.com/x.notes x|.id/my.notes',
+  ],
   ['`http://localhost:8000/a`', 'http://localhost:8000/a'],
 ])('%j is printed as %j', async (written, printed) => {
   const { container } = await render(<StudyMarkdown>{written}</StudyMarkdown>);

@@ -12,12 +12,18 @@ const address = new RegExp(
 );
 /** What may as well be a name in code or of a file, or one divided by another: "np.linalg.norm", "all.sum/all.count". */
 const isLikeName = (found: string) => /^(?!www\.)(?:[^/?#@]+|[\w.]+(?:[/?][\w.]*|#[\w-]*))$/i.test(found);
-/**
- * In code, no query begins with a dot, and a dotted name or a number divides: "user.id?.name", "self.id/self.total". But
- * nothing is named "com".
- */
-const isNameInCode = (found: string) =>
-  /^(?!www\.|.*\.com[/?])[^/?#@]+(?:\?\.|(?:\/(?:\w+\.[\w.]+|\d+))*$)/i.test(found);
+/** In code, "user.id?.name" is a field of a field, and a name may be divided by one of its kind or by a round number. */
+function isNameInCode(found: string): boolean {
+  if (/^www\.|\.(?:com|net|org)[/?]/i.test(found)) return false;
+  if (/^[\w.]+(?:\?\.\w+)+$/.test(found)) return true;
+  const [name = '', ...others] = found.split('/');
+  const parts = name.split('.');
+  function isLike(other: string): boolean {
+    const [first, last] = /^\w+\.\w+$/.test(other) ? other.split('.') : [];
+    return /^(?:\d{1,3}|10+)$/.test(other) || (!!first && (first === parts[0] || last === parts.at(-1)));
+  }
+  return !/[?#@]/.test(name) && others.every(isLike);
+}
 /** Knows how sites end, as the readers do: ".com", but not ".println". Those of textbooks end in ".example". */
 const sites = new MarkdownIt().linkify.set({ fuzzyLink: true }).tlds('example', true);
 /** There are new endings each year, but those of two letters are countries, and known. */
