@@ -145,7 +145,7 @@ test('while the other program’s version can’t be read, nothing is lost: not 
   await draw(140);
   await page.getByRole('status').filter({ hasText: 'This PDF changed in' }).waitFor();
   await draw(180);
-  await press('Back to library');
+  await press('Load external changes');
   await page.getByText('This file is damaged or isn’t a PDF.').first().waitFor();
 
   await fillIn(path, 'Kim', stored);
@@ -153,6 +153,7 @@ test('while the other program’s version can’t be read, nothing is lost: not 
   await expect.poll(inked).toEqual([100, 140, 180]);
   expect(inOtherReader().text).toContain('Kim');
 
+  await saved();
   const mended = readFileSync(path);
   writeFileSync(path, stored.subarray(0, 100));
   await draw(220);
