@@ -5,7 +5,8 @@ import type { LocalDatabase } from '../database/index.ts';
 import { type MarksRow, readStamped } from './page-records.ts';
 import type { Saves } from './stamps/ownership.ts';
 import type { KnownPage } from './worker/index.ts';
-import { goneSchema, type PageSigns, pageSignsSchema } from './worker/places.ts';
+import { type PageSigns, pageSignsSchema } from './worker/page-signs.ts';
+import { goneSchema } from './worker/places.ts';
 
 export const revisionKey = (id: string) => `pdf-revision:${id}`;
 /** The same, which earlier versions of Mivex leave alone: after a failed update, one of them may have written the file. */

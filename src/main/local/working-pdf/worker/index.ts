@@ -5,7 +5,7 @@ import script from './main.ts?thread';
 import type { tasks } from './versions.ts';
 
 export type { KnownPage } from './other-version.ts';
-export type { PageSigns } from './places.ts';
+export type { PageSigns } from './page-signs.ts';
 export type { FoundVersion, NextVersion, SavedVersion, ShownParts } from './versions.ts';
 
 type Tasks = typeof tasks;

@@ -6,7 +6,8 @@ import type { StampedPage } from '../page-records.ts';
 import type { Saves, StampName } from '../stamps/ownership.ts';
 import { annotationsOf, drawnOn, ownStampIn } from '../stamps/stamp.ts';
 import { appendedTo } from '../stamps/stamped-pdf.ts';
-import { findPages, type PageBefore, type PageSigns, type Places, signsOf } from './places.ts';
+import { type PageSigns, signsOf } from './page-signs.ts';
+import { findPages, type PageBefore, type Places } from './places.ts';
 import type { FoundStamp } from './scaled-pages.ts';
 
 /** The page as it was known last. */

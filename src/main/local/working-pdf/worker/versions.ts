@@ -28,7 +28,7 @@ import {
 import { recoverPdfText } from '../text-recovery/recover-text.ts';
 import { emptyLecture } from './empty-lecture.ts';
 import { compareVersion, type KnownPage, type OtherVersion, stampsIn } from './other-version.ts';
-import { type PageSigns, signsOf } from './places.ts';
+import { type PageSigns, signsOf } from './page-signs.ts';
 import { withScratch } from './scratch.ts';
 
 /** A version that lies flushed in a temporary file, ready to take the stored PDF's place. */
