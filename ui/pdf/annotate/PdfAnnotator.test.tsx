@@ -481,6 +481,13 @@ describe('text boxes', () => {
     expect(await shape()).toEqual(first);
   });
 
+  test('a note on a part that another program has cut off stays there', async () => {
+    const box = { id: 'note', x: 350, y: 500, color: 'red', fontSize: 16, text: 'below' };
+    const { marks } = await open({ texts: [box] });
+    await expect.element(page.getByRole('textbox', { includeHidden: true }).first()).toHaveValue('below');
+    expect((await marks()).texts).toEqual([box]);
+  });
+
   test('a note at the end of a page rises only as far as its lines need, and keeps them all', async () => {
     const { marks, drag } = await open({ texts: [{ ...note('1'), y: 250 }] });
     const sheet = document.querySelector('[data-page]');

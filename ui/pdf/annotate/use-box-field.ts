@@ -25,6 +25,7 @@ interface StoredBox {
   top: number;
   height: number;
   page: Size;
+  isOpen: boolean;
 }
 
 /** Where the field has to begin: a box rises only when the page has no room below. */
@@ -85,10 +86,14 @@ export function useBoxField({ editor, page, size, box, state }: BoxFieldOptions)
     if (isReshaped && state !== 'idle' && height > Math.max(size.height + 1, last.height))
       return void reshape(editor, page, box, last.box);
     const stays = last && (isReshaped || Math.abs(centreOf(field, last) - box.y) < 0.1);
-    stored.current = { box, page: size, height, top: stays ? last.top : box.y - height / 2 };
+    const isOpen = state !== 'idle';
+    stored.current = { box, page: size, height, isOpen, top: stays ? last.top : box.y - height / 2 };
     if (state === 'editing') hang(field, stored.current);
     else field.parentElement?.style.removeProperty('translate');
 
+    // Another program may have cropped the page for a while: who only looks at it moves no box.
+    const isChanged = isOpen || last?.isOpen || isReshaped || (last && last.box.text !== box.text);
+    if (!isChanged) return;
     const x = clamp(box.x, 0, size.width - textBoxWidth(box, size));
     const y = centreOf(field, stored.current);
     if (Math.abs(x - box.x) < 0.1 && Math.abs(y - box.y) < 0.1) return;
