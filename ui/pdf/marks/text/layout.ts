@@ -3,7 +3,7 @@ import type { Point, Rect, Size } from '../geometry.ts';
 import { textBoxWidth } from './box.ts';
 
 export const fontOf = ({ fontSize }: TextBox) =>
-  `500 ${fontSize}px / 1.45 "Pretendard Variable", "Pretendard Rare", "Apple SD Gothic Neo", system-ui, sans-serif`;
+  `500 ${fontSize}px / 1.45 "Pretendard Variable", "Pretendard Rare", "Pretendard Whole", "Apple SD Gothic Neo", system-ui, sans-serif`;
 
 /** How a box sets its text: the field on screen and the layout below both wear it. */
 export const textBoxStyle = (box: TextBox, page: Size) =>
