@@ -82,11 +82,12 @@ export class WorkingPdf {
     return this.#inTurn(id, async () => {
       if (this.#records.isBeingSaved(id) || this.#records.wasMissing(id)) return undefined;
       const file = this.#fileToRead(id);
-      const wantsSigns = !this.#records.pages.areKnown(id);
-      const parts = await this.#worker.run('peek', { ...file, page, wantsSigns });
+      const parts = await this.#worker.run('peek', { ...file, page });
       if (!parts) return undefined;
-      const { openingPage, revision, length, tail, signs } = parts;
-      if (signs) this.#noteFirst(id, revision, signs);
+      const { openingPage, revision, length, tail } = parts;
+      // The first page needn't wait for it.
+      if (!this.#records.pages.areKnown(id))
+        this.#inTurn(id, () => this.#learnPages(id, revision)).catch(() => {});
       const state = { revision, ...this.#records.markedPages(id) };
       const openingPageSize = openingPage?.length ?? 0;
       const size = openingPageSize + length + tail.length;
@@ -160,6 +161,12 @@ export class WorkingPdf {
   #fileToRead(id: string) {
     const { pages } = this.#records;
     return { path: this.path(id), expected: pages.revision(id), saves: pages.saves(id) };
+  }
+
+  async #learnPages(id: string, revision: string): Promise<void> {
+    const { path, saves } = this.#fileToRead(id);
+    const signs = await this.#worker.run('signs', { path, revision, saves });
+    if (signs) this.#noteFirst(id, revision, signs);
   }
 
   #noteFirst(id: string, revision: string, signs: PageSigns[], saves = this.#fileToRead(id).saves) {

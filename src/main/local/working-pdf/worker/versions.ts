@@ -143,8 +143,6 @@ export interface ShownParts {
   identity: string | undefined;
   length: number;
   tail: Uint8Array;
-  /** Only where they were asked for. */
-  signs?: PageSigns[];
 }
 
 function openingPage({ baseFile, pdf: { pages } }: Opened, number: number): Uint8Array | undefined {
@@ -175,10 +173,8 @@ function storedRevision(path: string, changed: string, stored: Buffer): string {
 const lastShown = new Map<string, ShownParts>();
 
 /** Returns nothing for a file that another program has written, and fails for one that needs a repair. The read that follows handles both. */
-async function peek(
-  request: FileToRead & { page: number; wantsSigns: boolean },
-): Promise<ShownParts | undefined> {
-  const { page, path, expected, saves, wantsSigns } = request;
+async function peek(request: FileToRead & { page: number }): Promise<ShownParts | undefined> {
+  const { page, path, expected, saves } = request;
   const [identity, changed] = [identityOf(path), lastChangeOf(path)];
   const key = JSON.stringify([changed, request]);
   const known = lastShown.get(key);
@@ -190,8 +186,7 @@ async function peek(
     // A library that was made anew meets its own stamps as another's.
     const isForeign = expected ? expected !== revision : stored.includes(saves.document);
     if (isForeign) return undefined;
-    const signs = wantsSigns ? signsOf(opened.baseFile, saves) : undefined;
-    const parts = { ...(await shownParts(opened, page)), revision, identity, signs };
+    const parts = { ...(await shownParts(opened, page)), revision, identity };
     if (lastChangeOf(path) === changed) lastShown.set(key, parts);
     for (const oldest of [...lastShown.keys()].slice(0, -mostRecent)) lastShown.delete(oldest);
     return parts;
@@ -360,6 +355,13 @@ async function keepReplaced({ replaced, as }: { replaced: string; as: string }) 
 export const tasks = {
   read,
   peek,
+  /** Of a file that still is that revision. */
+  async signs({ path, revision, saves }: StoredRevision): Promise<PageSigns[] | undefined> {
+    const changed = lastChangeOf(path);
+    const stored = readPdf(path);
+    if (storedRevision(path, changed, stored) !== revision) return undefined;
+    return signsOf((await open(stored, saves, [])).baseFile, saves);
+  },
   warm,
   /** So that the save needs neither to read the file nor to convert these pictures. */
   async warmSave({ appearances, ...stored }: StoredRevision & Pick<PageToStamp, 'appearances'>) {
