@@ -332,7 +332,10 @@ export function datesThatCount(semesters: Semesters, today: string) {
   };
 }
 
-/** Returns the test whether a course's hours belong into a term's timetable. That of today leaves out what is over, and has what begins soon. */
+/**
+ * Returns the test whether a course's hours belong into a term's timetable. That of today leaves out what is over, and has
+ * what begins soon.
+ */
 function isTaughtIn(semesters: Semesters, termId: string, today: string) {
   const term = parseTermKey(termId) ?? comingSemester(new Date(today));
   const [known, months] = [knownDays(semesters, term), monthsOf(term)];
