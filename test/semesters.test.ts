@@ -485,6 +485,14 @@ test.each([
   ['Japanese 2', '2026-1 Japanese 2 (001)', 1],
   ['Math 12', 'Math 1 (2)', 2],
   ['Physics', 'Physics 101', 2],
+  ['미적분학 1', '미적분학Ⅰ', 1],
+  ['미적분학 1', '미적분학Ⅱ', 2],
+  ['Calculus 2', 'Calculus - II (001)', 1],
+  ['Physics I Lab', 'PHYSICS 1 LAB', 1],
+  ['Physics 12', 'Physics I (2)', 2],
+  ['IO Psychology', 'I/O Psychology', 1],
+  ['Ethics of AI', 'Ethics of A.I.', 1],
+  ['V', 'Physics (005)', 2],
 ])('of “%s” in the timetable and “%s” on the site, there are %i', async (typed, name, count) => {
   const record = { id: 1, name, term: spring };
   for (const order of ['typed first', 'listed first']) {
@@ -513,6 +521,16 @@ test('corrected hours go to the course that had them, whatever else has a like n
     student.types('Chem 142', '2026-spring');
     expect(student.database.rows('course_meetings')).toMatchObject([{ course_id: lecture?.id }]);
   }
+});
+
+test('of “Calculus I” and “Calculus 1”, the hours go to the one that is named as the student types it', () => {
+  const student = openStudent();
+  student.sees('2026-02-25', []);
+  const listed = ['Calculus I', 'Calculus 1'].map((name, index) => ({ id: index + 1, name, term: spring }));
+  registerCourses(student.store, listed, 'https://school.example');
+  student.types('calculus 1', '2026-spring');
+  const [, second] = student.store.courses();
+  expect(student.database.rows('course_meetings')).toMatchObject([{ course_id: second?.id }]);
 });
 
 test('the hours of a summer class go to the one that the site has just listed, wherever that is filed', () => {

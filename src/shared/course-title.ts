@@ -13,6 +13,15 @@ const comparable = (title: string) =>
     .replace(/[\s()[\]{}.,:;·\-–_/&'"]+/g, ' ')
     .replace(/(?<!\d) | (?!\d)/g, '');
 
+const ROMAN = 'i ii iii iv v vi vii viii ix x xi xii'.split(' ');
+
+/** "Calculus Ⅱ" as "Calculus 2", since no keyboard has "Ⅱ". What begins a title is no number: "IV Therapy". */
+const withDigits = (title: string) =>
+  title.normalize('NFKC').replace(/(?<!^|[a-z\d])[ivx]+(?![a-z\d])/gi, (word) => {
+    const number = ROMAN.indexOf(word.toLowerCase()) + 1;
+    return number ? ` ${number} ` : word;
+  });
+
 export const isSameTitle = (one: string, other: string) => comparable(one) === comparable(other);
 
 /** "CHEM 103", "PHYSICS 7A", "Chem 210" or "6.006". The 2 of "Seminar 2" is none. */
@@ -67,7 +76,9 @@ function read(title: string) {
     inner.names.filter((name) => /\p{Script=Hangul}/u.test(name) === isKorean),
   );
   const isTranslated = korean?.length === 1 && others?.length === 1;
-  const names = [inner.names.join(''), ...(isTranslated ? inner.names : [])].map(comparable);
+  const names = [inner.names.join(' '), ...(isTranslated ? inner.names : [])].flatMap((name) =>
+    [name, withDigits(name)].map(comparable),
+  );
   return { names, labels };
 }
 
@@ -91,7 +102,9 @@ export function findByTitle<Course extends { title: string }>(
   title: string,
   isTyped = true,
 ): Course | undefined {
-  const same = courses.find((course) => isSameTitle(course.title, title));
+  const same =
+    courses.find((course) => isSameTitle(course.title, title)) ??
+    courses.find((course) => isSameTitle(withDigits(course.title), withDigits(title)));
   if (same) return same;
   const wanted = read(title);
   const [found, ...others] = courses.filter((course) => {
