@@ -170,11 +170,10 @@ export function widerReach(
   { selection }: Turn,
   { plan, courseIds }: Round,
 ): Partial<AssistantPlan> | undefined {
-  const all = readableCourses(selection).map(({ id }) => id);
   const { from, to, exclusiveKind, explicitStatus } = plan.schedule ?? {};
-  const leavesOutCourses = courseIds.length > 0 && courseIds.length < all.length;
+  const leavesOutCourses = courseIds.length > 0 && courseIds.length < readableCourses(selection).length;
   const isFiltered = Boolean(from || to || exclusiveKind || explicitStatus);
-  return leavesOutCourses || isFiltered ? { courseIds: all, schedule: undefined } : undefined;
+  return leavesOutCourses || isFiltered ? { courseIds: [], schedule: undefined } : undefined;
 }
 
 /** Turns an answer into a question to the student, whose reply continues the task. */

@@ -6,7 +6,7 @@ import { withReadableDeadlines } from '#shared/deadline-text';
 import type { LocalFiles } from '../../local/files.ts';
 import type { AssistantReply } from '../parts.ts';
 import { discoveryHints, hintTitle, isSampleCut } from '../plan/index.ts';
-import { filesOfCourses, recordsOfCourses } from '../sources/index.ts';
+import { coursesOfFiles, filesOfCourses, recordsOfCourses } from '../sources/index.ts';
 import { discoveryQuery, type Evidence, LAST_ROUND, type Round, type Turn } from '../state.ts';
 import type { MaterialAnswer } from './material-answer.ts';
 import type { ReviewContext } from './review.ts';
@@ -27,9 +27,8 @@ function isStored(files: LocalFiles, storagePath: string): boolean {
 /** What a further lookup could find. */
 function available(turn: Turn, round: Round) {
   const query = round.plan.fileQuery || discoveryQuery(turn);
-  const { courses } = round.facts;
-  const records = recordsOfCourses(turn.parts, courses);
-  const files = filesOfCourses(turn.parts, courses);
+  const records = recordsOfCourses(turn.parts, round.facts.courses);
+  const files = filesOfCourses(turn.parts, coursesOfFiles(round.facts, round.courseIds));
   const recordHints = discoveryHints(records, query, 24, turn.previousSources);
   const fileHints = discoveryHints(files, query, 12, turn.previousSources);
   return {

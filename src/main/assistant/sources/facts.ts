@@ -34,6 +34,15 @@ export interface AssistantFacts extends CourseSelection {
 /** Those whose files may be read. */
 export const readableCourses = ({ courses, addedByHand }: AssistantFacts) => [...courses, ...addedByHand];
 
+/**
+ * The courses whose files a lookup finds. What lies in no course has the id '' here: as in the library, it is there in
+ * every semester, but belongs to none of the courses that a question names.
+ */
+export function coursesOfFiles(facts: AssistantFacts, namedIds: string[] = []): { id: string }[] {
+  const isSemester = facts.semester !== null && facts.currentCourseId === null && !namedIds.length;
+  return isSemester ? [...readableCourses(facts), { id: '' }] : readableCourses(facts);
+}
+
 function courseOfScope({ database }: RecordParts, scope: AssistantScope): string | null {
   if (scope.kind === 'course') return scope.id;
   return scope.kind === 'folder' ? (database.find('folders', scope.id)?.course_id ?? null) : null;

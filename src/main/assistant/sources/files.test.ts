@@ -63,7 +63,9 @@ describe('the files of a scope', () => {
     parts.database.remove('documents', current.id);
     expect(await titles()).toEqual(['Signals / Old']);
     addLecture(['mine'], { course_id: ownClass, title: 'Mine' });
-    expect(await titles()).toEqual(['Signals / Old', 'Added by hand / Mine']);
+    addLecture(['handout'], { course_id: null, title: 'Handout' });
+    expect(await titles()).toEqual(['Signals / Old', 'Added by hand / Mine', 'Handout']);
+    expect(await titles({ kind: 'course', id: course_id })).toEqual(['Signals / Old']);
   });
 
   test('keep what cannot be read as a gap, and read LMS text files', async () => {

@@ -11,7 +11,7 @@ import { plainLanguage } from '../citations/index.ts';
 import type { AssistantParts, AssistantQuestion } from '../parts.ts';
 import { hintTitle, requestedTools, selectedCourseIds } from '../plan/index.ts';
 import { msSince, report } from '../progress.ts';
-import { assistantAppFacts, filesOfCourses, readableCourses } from '../sources/index.ts';
+import { assistantAppFacts, coursesOfFiles, filesOfCourses, readableCourses } from '../sources/index.ts';
 import { lookupKey, newLookups, newTiming, queryOf, type Round, type Step, type Turn } from '../state.ts';
 
 const HISTORY_TURNS = 6;
@@ -54,7 +54,7 @@ function openTurn(parts: AssistantParts, asked: AssistantQuestion): Turn {
     .sort((one, other) => Number(other.inSelectedScope) - Number(one.inSelectedScope));
   const titles = [
     ...catalogue.map(({ title }) => title),
-    ...filesOfCourses(parts, readableCourses(selection)).map(({ title }) => title),
+    ...filesOfCourses(parts, coursesOfFiles(selection)).map(({ title }) => title),
     ...parts.store.sourceTitles([...allowed]).map(({ title }) => title),
   ];
   const language = plainLanguage(asked.question, titles);

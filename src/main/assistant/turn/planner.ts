@@ -16,7 +16,7 @@ import {
   standardPlanSchema,
 } from '../plan/index.ts';
 import { msSince, publishPreview } from '../progress.ts';
-import { filesOfCourses, readableCourses } from '../sources/index.ts';
+import { coursesOfFiles, filesOfCourses } from '../sources/index.ts';
 import { discoveryQuery, type Turn } from '../state.ts';
 
 /** The first model call of a turn. It decides what is read, and answers a general question at once. */
@@ -98,7 +98,7 @@ function plannerInput(turn: Turn) {
 /** None where the student has narrowed the files: the hints would name others. */
 export function fileHints(turn: Turn) {
   const isNarrowed = turn.scope.kind === 'folder' || Boolean(turn.sourceScopes?.length);
-  const files = (isNarrowed ? [] : filesOfCourses(turn.parts, readableCourses(turn.selection))).filter(
+  const files = (isNarrowed ? [] : filesOfCourses(turn.parts, coursesOfFiles(turn.selection))).filter(
     ({ title }) => title,
   );
   const hints = discoveryHints(files, discoveryQuery(turn), 24, turn.previousSources);

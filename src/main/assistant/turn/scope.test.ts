@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { afterAll, describe, expect, onTestFinished, test, vi } from 'vitest';
+import type { AssistantScope } from '#contracts/assistant';
 import { about, type ModelCall, openAssistant, titlesOf } from '../../../../test/open-assistant.ts';
 import { textPdf } from '../../../../test/pdfs/index.ts';
+import { generalPlan } from '../../../../test/stand-ins/answers/assistant/plan.ts';
 
 const student = await openAssistant();
 afterAll(() => student[Symbol.asyncDispose]());
@@ -92,4 +94,38 @@ test('a class that was added by hand has files, notes and hours, and no records 
     expect(answer?.input.tools.read_schedule.meetings).toMatchObject([{ courseId: id, day: 'Monday' }]);
   }
   expect((await chat().ask('How many courses do I have?')).text).toContain('3 saved courses');
+});
+
+test('a file that lies in no course is there in every semester, and in none of its courses', async () => {
+  const pdf = await textPdf({ lines: ['Wear goggles'] });
+  for (let day = 10; day < 30; day++)
+    student.addLecture(pdf, { title: `${day}`, course_id: null, created_at: `2020-01-${day}` });
+  const title = 'Just added';
+  student.addLecture(pdf, { title, course_id: null });
+  const hasIt = (list: { title: string }[] = []) => list.some((one) => one.title === title);
+  const found = { ...generalPlan(), intent: 'personal', tools: ['find_files'], fileQuery: '' };
+  const retrieve = { decision: 'retrieve', gap: 'the others', tools: ['find_files'], text: '' };
+
+  /** Whether the planner sees it, and then each draft: as found, and as something to look for. */
+  async function seen(scope?: AssistantScope, plan?: object, ...drafts: object[]) {
+    const { ask } = chat(scope);
+    reply('plan', { ...found, ...plan });
+    reply('records', ...drafts);
+    await ask('What is in there?');
+    const [planner] = student.callsOf('plan');
+    const answers = student.callsOf('records').map(({ input }) => input);
+    return [
+      hasIt(planner?.input.savedFileTitles),
+      ...answers.map(({ tools, available }) => [hasIt(tools.find_files.files), hasIt(available.localFiles)]),
+    ];
+  }
+  const [yes, no] = [
+    [true, true],
+    [false, false],
+  ];
+  expect(await seen()).toEqual([true, yes]);
+  expect(await seen({ kind: 'semester', term: '2020-fall' })).toEqual([true, yes]);
+  expect(await seen({ kind: 'course', id: signals })).toEqual([false, no]);
+  expect(await seen(undefined, { courseIds: [signals, quantum] })).toEqual([true, no]);
+  expect(await seen(undefined, { courseIds: [signals] }, retrieve)).toEqual([true, no, yes]);
 });
