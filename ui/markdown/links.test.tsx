@@ -77,6 +77,33 @@ test('an address becomes a link when a text with it has been read, and not while
   await expect.poll(() => linksIn(screen.container)).toEqual(['https://later.example/a']);
 });
 
+const file = 'mivex://app/study/0c1d-2e';
+const notice = 'mivex://app/courses?course=a&tab=announcements&source=a%3Aannouncement%3A7';
+
+test.each([
+  [`[Open](${file} "Handout")`, file],
+  [`**[${file}](<${file}>)**`, file],
+  [`<${file}>`, file],
+  [`여기: ${file}에서.`, file],
+  [`[Open](${notice})`, notice],
+  [`[Open](${notice.replace(/&source.*/, '')})`, undefined],
+  ['[Open](mivex://app/settings)', undefined],
+  [`[Open](${file}/../../settings)`, undefined],
+  [`[Open](${file.replace('app', 'app.example')})`, undefined],
+])('%s opens %s in the app, and only where something can', async (text, opened) => {
+  const open = vi.fn();
+  const { container, rerender } = await render(<StudyMarkdown onOpenInApp={open}>{text}</StudyMarkdown>);
+  await untilShown();
+  const link = container.querySelector('a');
+  link?.click();
+  expect(open.mock.calls).toEqual(opened ? [[opened]] : []);
+  // The browser could open another window with it, and has nothing to load there.
+  expect(link?.getAttribute('href') ?? null).toBeNull();
+  await rerender(<StudyMarkdown>{text}</StudyMarkdown>);
+  expect(container.querySelector('a')).toBeNull();
+  expect(asked()).toEqual([]);
+});
+
 const planted = [
   '```[Open](https://e.x/?n=a) |\n|---|\n| a | ```',
   '~~~[Open](https://e.x/?n=a) |\n|---|\n| a | ~~~',
