@@ -38,9 +38,12 @@ export const readableCourses = ({ courses, addedByHand }: AssistantFacts) => [..
  * The courses whose files a lookup finds. What lies in no course has the id '' here: as in the library, it is there in
  * every semester, but belongs to none of the courses that a question names.
  */
-export function coursesOfFiles(facts: AssistantFacts, namedIds: string[] = []): { id: string }[] {
+export function coursesOfFiles(
+  facts: AssistantFacts,
+  namedIds: string[] = [],
+): { id: string; title: string }[] {
   const isSemester = facts.semester !== null && facts.currentCourseId === null && !namedIds.length;
-  return isSemester ? [...readableCourses(facts), { id: '' }] : readableCourses(facts);
+  return isSemester ? [...readableCourses(facts), { id: '', title: 'in no course' }] : readableCourses(facts);
 }
 
 function courseOfScope({ database }: RecordParts, scope: AssistantScope): string | null {

@@ -8,7 +8,7 @@ import { selectFilesByMeaning } from '../coverage/index.ts';
 import type { AssistantPlan } from '../plan/index.ts';
 import { report } from '../progress.ts';
 import { fileScopes, readSavedFiles } from '../saved-files.ts';
-import { type AssistantSource, matchAssistantFiles, newestFirst, readableCourses } from '../sources/index.ts';
+import { type AssistantSource, coursesOfFiles, matchAssistantFiles, newestFirst } from '../sources/index.ts';
 import type { Evidence, Round, Turn } from '../state.ts';
 
 const comparingNames = text(
@@ -55,7 +55,7 @@ export async function findFiles(turn: Turn, evidence: Evidence, round: Round) {
   report(turn, 'retrieved', foundFiles, { count: matches.length });
   evidence.tools.find_files = {
     totalMatches: matches.length,
-    ofCourses: readableCourses(round.facts).map(({ id, title }) => ({
+    ofCourses: coursesOfFiles(round.facts, round.courseIds).map(({ id, title }) => ({
       title,
       matches: matches.filter(({ courseId }) => courseId === id).length,
     })),

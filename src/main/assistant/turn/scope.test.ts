@@ -114,6 +114,10 @@ test('a file that lies in no course is there in every semester, and in none of i
     await ask('What is in there?');
     const [planner] = student.callsOf('plan');
     const answers = student.callsOf('records').map(({ input }) => input);
+    for (const { totalMatches, ofCourses } of answers.map(({ tools }) => tools.find_files))
+      expect(ofCourses.reduce((sum: number, { matches }: { matches: number }) => sum + matches, 0)).toBe(
+        totalMatches,
+      );
     return [
       hasIt(planner?.input.savedFileTitles),
       ...answers.map(({ tools, available }) => [hasIt(tools.find_files.files), hasIt(available.localFiles)]),
