@@ -99,7 +99,17 @@ test('the text tells powers from ordinary numbers', async () => {
 });
 
 type Sign = [text: string, x: number, y: number, size?: number];
-test.each<[string, Sign[]]>([
+const rootSign = (x: number, y: number, width: number, height: number) =>
+  `M${x} ${y + height}l4-${height} M${x + 4} ${y}l${width} 0`;
+/** High ones are put together from pieces. */
+const inBrackets = (from: number, to: number, top: number, bottom: number): Sign[] => [
+  ['⎛', from, top],
+  ['⎝', from, bottom],
+  ['⎞', to, top],
+  ['⎠', to, bottom],
+];
+
+test.each<[string, Sign[], string?]>([
   [
     'k=(I_D)/(V^2)',
     [
@@ -110,9 +120,10 @@ test.each<[string, Sign[]]>([
       ['=', 20, 42],
       ['k', 10, 42],
     ],
+    'M38 37l28 0',
   ],
   [
-    'f= x+1 −x',
+    'f= {x+1; −x',
     [
       ['⎧', 30, 20],
       ['⎩', 30, 60],
@@ -132,12 +143,81 @@ test.each<[string, Sign[]]>([
       ['c', 60, 40],
     ],
   ],
-])('an old formula is read from its picture as %s', (line, signs) => {
+  [
+    'r=√(a^2+b)',
+    [
+      ['r=', 10, 27],
+      ['a', 37, 27],
+      ['2', 46, 20, 9],
+      ['+b', 52, 27],
+    ],
+    rootSign(31, 10, 38, 19),
+  ],
+  [
+    '2√[3]8x^2√y', // a cube root, and an exponent before another root
+    [
+      ['2', 8, 25],
+      ['3', 18, 19, 9],
+      ['8', 29, 25],
+      ['x', 42, 25],
+      ['2', 50, 18, 9],
+      ['y', 68, 25],
+    ],
+    `${rootSign(23, 10, 11, 17)} ${rootSign(62, 10, 11, 17)}`,
+  ],
+  [
+    '√((a)/(b))=(1)/(√2)',
+    [
+      ['a', 22, 25],
+      ['b', 22, 47],
+      ['=', 40, 35],
+      ['1', 64, 25],
+      ['2', 68, 49],
+    ],
+    `${rootSign(15, 10, 15, 40)} M20 31l13 0 ${rootSign(62, 34, 12, 17)} M56 31l24 0`,
+  ],
+  [
+    '(1 −2; 0.5 34)x^(−1)=|a b; c d|', // neither "1−2" nor fractions
+    [
+      ...inBrackets(10, 74, 24, 47),
+      ['1', 22, 24],
+      ['−2', 50, 24],
+      ['0.5', 16, 43],
+      ['34', 50, 43],
+      ['x', 82, 32],
+      ['−1', 90, 25, 9],
+      ['=', 102, 32],
+      ['a', 120, 24],
+      ['b', 144, 24],
+      ['c', 120, 43],
+      ['d', 144, 43],
+    ],
+    'M116 10l0 36 M156 10l0 36',
+  ],
+  [
+    'x̅=(1)/(2); [y]_0^1=3', // the limits of a bracket aren't a fraction, nor are two lines
+    [
+      ['x', 10, 35],
+      ['=', 20, 35],
+      ['1', 34, 25],
+      ['2', 34, 47],
+      ['[', 10, 72],
+      ['y', 16, 72],
+      [']', 25, 72],
+      ['1', 31, 65, 9],
+      ['0', 31, 76, 9],
+      ['=3', 38, 72],
+    ],
+    'M10 21l8 0 M33 31l10 0',
+  ],
+])('an old formula is read from its picture as %s', (line, signs, lines = '') => {
   const texts = signs.map(
     ([text, x, y, size = 16]) =>
       `<text x="${x}" y="${y}" font-size="${size}" font-family="Arial">${text}</text>`,
   );
-  expect(drawnFormulaText(new TextEncoder().encode(`<svg>${texts.join('')}</svg>`))).toBe(line);
+  const paths = lines.split(/ (?=M)/).map((path) => `<path d="${path}"/>`);
+  const drawing = `<svg>${[...paths, ...texts].join('')}</svg>`;
+  expect(drawnFormulaText(new TextEncoder().encode(drawing))).toBe(line);
 });
 
 test('a bar holds a fraction together, also beside a wide sign and within another', () => {
@@ -152,6 +232,12 @@ test('a bar holds a fraction together, also beside a wide sign and within anothe
   ];
   const text = drawnFormulaText(new TextEncoder().encode(`<svg>${formula.join('')}</svg>`));
   expect(text).toBe('∮((1)/(b))/(z−a)dz=|w|');
+});
+
+test('thousands of lines in the picture of an old formula leave its letters readable', () => {
+  const lines = '<path d="M2 5l9 0"/>'.repeat(20_000);
+  const letter = '<text x="2" y="20" font-size="16" font-family="Arial">a</text>';
+  expect(drawnFormulaText(new TextEncoder().encode(`<svg>${lines}${letter}</svg>`))).toBe('a');
 });
 
 test('the signs of an old font are read as what they show', () => {

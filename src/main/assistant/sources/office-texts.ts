@@ -14,7 +14,7 @@ const entrySchema = z.object({ hash: z.string(), text: z.string() });
 
 const entryKey = ({ id }: Pick<DreloSource, 'id'>) => `assistant-office:${id}`;
 /** Raise it when files are read otherwise than before: then all are read again. */
-const READER = 3;
+const READER = 4;
 /** How a current entry begins, so that a look at it needn't parse its text. */
 const entryHead = (hash: string) => `{"reader":${READER},"hash":${JSON.stringify(hash)},`;
 
