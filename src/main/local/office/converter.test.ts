@@ -111,6 +111,15 @@ describe('Word', () => {
     expect((inked.at(-1) ?? 0) - (inked[0] ?? 0)).toBeGreaterThan(20);
   });
 
+  test('what blanks alone push to the next line of a formula stands there, not beside the paper', async () => {
+    const file = await wordFile(`<w:p><m:oMath>${letters(`a=b${' '.repeat(200)}W`)}</m:oMath></w:p>`);
+    const { colourAt } = lookAt((await convert('a.docx', file)).bytes);
+    const isInked = (y: number) =>
+      Array.from({ length: 60 }, (_, x) => colourAt(x + 70, y)).some((colour) => colour < '#80');
+    const inked = Array.from({ length: 80 }, (_, y) => y + 650).filter(isInked);
+    expect((inked.at(-1) ?? 0) - (inked[0] ?? 0)).toBeGreaterThan(15);
+  });
+
   test('an “&” that aligns equations is not shown, and any other is', async () => {
     const lines = `<m:eqArr><m:e>${letters('x&amp;=1')}</m:e><m:e>${letters('y&amp;=2')}</m:e></m:eqArr>`;
     const file = await wordFile(`<w:p><m:oMath>${lines}</m:oMath></w:p>${fraction('R&amp;D', '3')}`);

@@ -140,7 +140,9 @@ export function piecesOf(xml: string, width: number): string[] {
   }
   for (const part of parts) {
     const isBlank = 'words' in part && !part.words.trim();
-    const isBreak = 'words' in part && part.canBreak && length >= shortest;
+    // Some authors type so many blanks that the rest moves to the next line.
+    const isLongEnough = length >= shortest || (isBlank && part.length >= shortest);
+    const isBreak = 'words' in part && part.canBreak && isLongEnough;
     if ('outside' in part) endPiece(part.outside);
     else if (isBreak) endPiece(isBlank ? gap(part.words) : '');
     if ('outside' in part || (isBreak && isBlank)) continue;
