@@ -344,6 +344,23 @@ describe('Word', () => {
     expect(coloursAlong(bytes, 100, 2)[`#${green.toLowerCase()}`]).toBeCloseTo(100, -1);
   });
 
+  test('page numbers that Google sets beyond the paper stand at the end of their lines', async () => {
+    const chapter = (title: string, page: number, place: number) =>
+      `<w:p><w:pPr><w:tabs><w:tab w:val="right" w:leader="dot" w:pos="${place}"/></w:tabs></w:pPr>
+        <w:r><w:t>${title}</w:t><w:tab/><w:t>${page}</w:t></w:r></w:p>`;
+    const section = (width: number) =>
+      `<w:sectPr><w:pgSz w:w="${width}" w:h="12000"/><w:pgMar w:left="1440" w:right="1440"/></w:sectPr>`;
+    const file = await wordFile(
+      // On wide paper, the same place is on the page.
+      `${chapter('Sets', 3, 12_000)}<w:p><w:pPr>${section(16_838)}</w:pPr></w:p>
+        ${chapter('Maps', 7, 12_000)}${section(11_906)}`,
+    );
+    const { bytes } = await convert('a.docx', file);
+    const [wide = '', usual = ''] = [1, 2].map((page) => lookAt(bytes, page).text.trim());
+    expect([wide, usual]).toEqual([expect.stringMatching(/^Sets\.+3$/), expect.stringMatching(/^Maps\.+7$/)]);
+    expect(wide.length - usual.length).toBeGreaterThan(40);
+  });
+
   test('a table stays one, although its paragraphs have a style that the file lacks', async () => {
     const cell = '<w:p><w:pPr><w:pStyle w:val="Gone"/></w:pPr><w:r><w:t>A</w:t></w:r></w:p>';
     const file = await wordFile(table(3000, [cell], { look: '<w:shd w:val="clear" w:fill="FF0000"/>' }));

@@ -9,6 +9,7 @@ import {
   fillLinesWithAddresses,
   keepLineHeights,
   keepListIndents,
+  keepTabsOnPage,
   withoutUnknownStyles,
 } from './paragraphs.ts';
 import { keepPicturesWithLines, withoutFrames } from './pictures.ts';
@@ -37,6 +38,7 @@ export function prepareTexts(sources: Map<string, string>, styles = ''): Texts {
     (xml: string) => withoutUnknownStyles(xml, styles),
     keepLineHeights,
     keepListIndents,
+    keepTabsOnPage,
     fillLinesWithAddresses,
     (xml: string) => endLinesInWords(xml, rules),
     protectFormulas,
