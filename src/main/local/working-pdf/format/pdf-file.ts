@@ -46,6 +46,7 @@ export class PdfFile {
   readonly encryption: Encryption = noEncryption;
   readonly #places = new Map<number, Place>();
   readonly #packs = new Map<number, { bytes: Buffer; offsets: Map<number, number> }>();
+  readonly #shared = new Map<number, Value>();
   #unpackedBytes = 0;
 
   constructor(bytes: Buffer) {
@@ -87,6 +88,14 @@ export class PdfFile {
 
   get(dict: Dict, key: string) {
     return this.resolve(dict.get(key));
+  }
+
+  /** The same for what pages may have in common: it is read once, and stays in memory. */
+  shared(value: Value = null): Value {
+    if (!(value instanceof Ref)) return value;
+    const found = this.#shared.get(value.number) ?? this.resolve(value);
+    this.#shared.set(value.number, found);
+    return found;
   }
 
   /** The filters of a stream, in the order in which they are undone. */

@@ -20,7 +20,7 @@ const MOST_LEVELS = 50;
 export function inherited(file: PdfFile, { dict }: Page, key: string): Value {
   let node: Value = dict;
   for (let level = 0; node instanceof Map && level < MOST_LEVELS; level++) {
-    const value = file.get(node, key);
+    const value = file.shared(node.get(key));
     if (value !== null) return value;
     node = file.get(node, 'Parent');
   }

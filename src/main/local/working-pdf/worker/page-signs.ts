@@ -60,9 +60,9 @@ function namesOn(file: PdfFile, page: Page, saves: Saves): string[] {
 function largestPicture(file: PdfFile, page: Page): string {
   try {
     const resources = inherited(file, page, 'Resources');
-    const objects = resources instanceof Map ? file.get(resources, 'XObject') : null;
+    const objects = resources instanceof Map ? file.shared(resources.get('XObject')) : null;
     const pictures = [...(objects instanceof Map ? objects.values() : [])].flatMap((entry) => {
-      const object = file.resolve(entry);
+      const object = file.shared(entry);
       if (!(object instanceof Stream) || file.get(object.dict, 'Subtype') !== 'Image') return [];
       return [['Length', 'Width', 'Height'].map((key) => Number(file.get(object.dict, key)))];
     });
