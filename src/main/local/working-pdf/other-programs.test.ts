@@ -579,3 +579,25 @@ test.each([
   await write(2);
   expect(onPage().colourAt(20, 20)).toBe('#ffffff');
 });
+
+/** Readers forgive it: they look for a stream's end where its length is wrong. */
+async function wrongLengthsPdf() {
+  const pdf = Buffer.from(await lecturePdf({ pages: 5 })).toString('latin1');
+  return Buffer.from(
+    pdf.replace(/\/Length \d+/g, (length) => length.replace(/\d/g, '9')),
+    'latin1',
+  );
+}
+
+test('a lecture with wrong lengths opens after another program has written it, with each mark on its page', async () => {
+  const { path, write, open, shown } = await openLecture(wrongLengthsPdf());
+  const read = readFileSync(path);
+  await write(2, 'a');
+  await write(3, 'b');
+  appendFileSync(path, '% theirs');
+  await open();
+  expect(shown()).toEqual([[], ['a'], ['b'], [], []]);
+  writeFileSync(path, await edited(read, (document) => document.removePage(0)));
+  await open();
+  expect(shown()).toEqual([['a'], ['b'], [], []]);
+});

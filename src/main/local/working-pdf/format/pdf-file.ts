@@ -104,12 +104,12 @@ export class PdfFile {
   }
 
   /** The plain data of a stream that is compressed with Flate, or not at all. */
-  decode(stream: Stream) {
+  decode(stream: Stream, ofAnyLength = false) {
     const filters = this.filters(stream);
-    if (!filters.length) return Buffer.from(stream.data());
+    if (!filters.length) return Buffer.from(stream.data(ofAnyLength));
     if (filters.length > 1 || filters[0] !== 'FlateDecode') unusual('unknown filter');
     const parameters = this.resolve([this.get(stream.dict, 'DecodeParms')].flat()[0]);
-    return inflate(stream.data(), parameters ? asDict(parameters) : undefined);
+    return inflate(stream.data(ofAnyLength), parameters ? asDict(parameters) : undefined);
   }
 
   pages() {
@@ -209,9 +209,14 @@ export class PdfFile {
 
     if (bytes[parser.at] === 0x0d) parser.at++;
     if (bytes[parser.at] === 0x0a) parser.at++;
-    return new Stream(value, () => {
-      const end = parser.at + asNumber(this.get(value, 'Length'));
-      if (!new Parser(bytes, end).take('endstream')) unusual('wrong length of a stream');
+    return new Stream(value, (ofAnyLength) => {
+      let end = parser.at + Number(this.get(value, 'Length'));
+      if (!new Parser(bytes, end).take('endstream')) {
+        end = ofAnyLength ? bytes.indexOf('endstream', parser.at) : -1;
+        if (end < 0) unusual('wrong length of a stream');
+        if (bytes[end - 1] === 0x0a) end--;
+        if (bytes[end - 1] === 0x0d) end--;
+      }
       return encryption.streams.decrypt(ref, bytes.subarray(parser.at, end));
     });
   }

@@ -41,10 +41,13 @@ export class PdfString {
 
 export class Stream {
   readonly dict: Dict;
-  /** Still compressed. A function, since most streams of a file are never needed and decrypting them is slow. */
-  readonly data: () => Uint8Array;
+  /**
+   * Still compressed. A function, since most streams of a file are never needed and decrypting them is slow. It fails
+   * where the file tells a wrong length, unless `ofAnyLength`: then it looks for the end, as other readers do.
+   */
+  readonly data: (ofAnyLength?: boolean) => Uint8Array;
 
-  constructor(dict: Dict, data: () => Uint8Array) {
+  constructor(dict: Dict, data: Stream['data']) {
     this.dict = dict;
     this.data = data;
   }

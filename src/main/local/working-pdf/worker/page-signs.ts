@@ -38,9 +38,12 @@ const MOST_TRIES = 8;
 function dataOf(file: PdfFile, content: Value): Uint8Array {
   if (!(content instanceof Stream)) return new Uint8Array();
   try {
-    return file.decode(content);
+    return file.decode(content, true);
+  } catch {} // compressed in another way
+  try {
+    return content.data(true);
   } catch {
-    return content.data();
+    return new Uint8Array(); // other readers may still show it
   }
 }
 
