@@ -601,3 +601,19 @@ test('a lecture with wrong lengths opens after another program has written it, w
   await open();
   expect(shown()).toEqual([['a'], ['b'], [], []]);
 });
+
+test('after an update that failed, the version before it has made the marks part of the page: there they stay', async () => {
+  const { path, write, open, shown, store, id } = await openLecture();
+  await write(1, 'a');
+  const theirs = await edited(readFileSync(path), (document) => {
+    const [stamp] = document.getPage(0).node.Annots()?.asArray() ?? [];
+    document.context.lookup(stamp, PDFDict).set(PDFName.of('NM'), PDFString.of(`external:${randomUUID()}`));
+  });
+  writeFileSync(path, theirs);
+  store.database.db.exec('DELETE FROM annotations');
+  store.database.setPreference(`pdf-revision:${id}`, createHash('sha256').update(theirs).digest('hex'));
+  const { bytes } = await open();
+  expect(lookAt(bytes).annotations).toMatchObject([{ contents: 'a' }]);
+  await write(1, 'b');
+  expect(shown()[0]).toEqual(['a', 'b']);
+});
