@@ -24,5 +24,16 @@ export const newMarks = (marks: PageAnnotations, others: PageAnnotations): PageA
   highlights: without(marks.highlights, others.highlights),
 });
 
+/** The marks that the others lack, in whatever form. */
+export function missingMarks(marks: PageAnnotations, others: PageAnnotations): PageAnnotations {
+  const ids = new Set([...others.strokes, ...others.texts, ...others.highlights].map(({ id }) => id));
+  const isMissing = ({ id }: { id: string }) => !ids.has(id);
+  return {
+    strokes: marks.strokes.filter(isMissing),
+    texts: marks.texts.filter(isMissing),
+    highlights: marks.highlights.filter(isMissing),
+  };
+}
+
 export const hasMarks = ({ strokes, texts, highlights }: PageAnnotations): boolean =>
   strokes.length + texts.length + highlights.length > 0;

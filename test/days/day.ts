@@ -52,6 +52,8 @@ export async function playDay(seed: number, kind: Kind, log: string[]): Promise<
   let meanwhile: (() => void)[] = [];
   let isAnswering = false;
   let count = 0;
+  /** In another program, and not changed here since. If that undoes it, they must be back. */
+  const deletedThere = new Set<string>();
 
   function answered(action: string): void {
     if (action !== 'save') read = current;
@@ -90,6 +92,7 @@ export async function playDay(seed: number, kind: Kind, log: string[]): Promise<
       const [number, word = ''] = changed.split(' ');
       const page = shown.sheets[Number(number) - 1]?.page;
       if (!page) throw new Error(`${name} on a page that isn't there`);
+      deletedThere.delete(word);
       if (come.includes(changed)) page.marks.add(word);
       else page.marks.delete(word);
       // It comes too late for a page that is just being taken away.
@@ -145,7 +148,16 @@ export async function playDay(seed: number, kind: Kind, log: string[]): Promise<
         const isMarked = (words[index]?.length ?? 0) > notes.length;
         page.unsure = new Set(isMarked ? page.copyOf.unsure : page.marks);
       }
-      for (const word of deleted) if (page.marks.has(word)) page.unsure.add(word);
+      for (const word of deleted) {
+        if (!page.marks.has(word)) continue;
+        page.unsure.add(word);
+        deletedThere.add(word);
+      }
+      for (const word of words[index] ?? []) {
+        if (!deletedThere.delete(word)) continue;
+        page.marks.add(word);
+        page.unsure.delete(word);
+      }
     }
     writeFileSync(`${path}.theirs`, version.pdf);
     renameSync(`${path}.theirs`, path);

@@ -1,4 +1,5 @@
 import { describe, expect, test } from 'vitest';
+import type { PageChanges } from '#contracts/pdf';
 import { EMPTY_PAGE_ANNOTATIONS, type Stroke } from '#core/schemas/annotations';
 import { marksOn, strokes, texts } from '../marks/index.ts';
 import { AnnotationEditor } from './editor.ts';
@@ -132,10 +133,29 @@ test('undo steps go along with their pages; what was deleted in another program 
     strokes.update('changed here', (mark) => ({ ...mark, color: '#ff0000' })),
   );
   const deletedMarks = ['deleted there', 'changed here'];
-  const changes = { places: [2, 3], moves: [], lostPages: [], deletedMarks };
+  const changes = { places: [2, 3], moves: [], lostPages: [], deletedMarks, returnedMarks: [] };
   editor.moveTo(moverTo({ changes }, saved, editor.content), []);
   for (const left of [['changed here', 'mine'], ['changed here', 'mine'], ['changed here'], []]) {
     expect(drawn()).toEqual([[], left]);
+    editor.undo();
+  }
+  expect(editor.state.canUndo).toBe(false);
+});
+
+test('what another program has brought back is there in each undo step, and never twice', () => {
+  const { editor, draw, drawn } = open();
+  for (const id of ['erased here', 'mine']) draw(stroke(id));
+  editor.beginStep();
+  editor.changePage(1, strokes.remove('erased here'));
+  const back = { ...EMPTY_PAGE_ANNOTATIONS, strokes: [stroke('back'), stroke('erased here')] };
+  const returnedMarks: PageChanges['returnedMarks'] = [[1, back]];
+  const changes = { places: [1], moves: [], lostPages: [], deletedMarks: [], returnedMarks };
+  editor.moveTo(moverTo({ changes }, new Map(), new Map()), []);
+  for (const there of [
+    ['back', 'erased here', 'mine'],
+    ['back', 'erased here'],
+  ]) {
+    expect(drawn()).toEqual(there);
     editor.undo();
   }
   expect(editor.state.canUndo).toBe(false);
@@ -148,7 +168,7 @@ test('what can be redone again, once a new box is emptied, has moved along with 
   const field = placeBox();
   field.value = 'a';
   editor.storeText();
-  const changes = { places: [2], moves: [], lostPages: [], deletedMarks: [] };
+  const changes = { places: [2], moves: [], lostPages: [], deletedMarks: [], returnedMarks: [] };
   editor.moveTo(moverTo({ changes }, new Map(), new Map()), []);
   field.value = '';
   editor.storeText();

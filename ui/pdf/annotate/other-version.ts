@@ -1,6 +1,11 @@
 // Another program has changed the file while the student writes on it. Their marks stay, and follow their pages.
 import type { PageChanges } from '#contracts/pdf';
-import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
+import {
+  type DocumentAnnotations,
+  EMPTY_PAGE_ANNOTATIONS,
+  type PageAnnotations,
+} from '#core/schemas/annotations';
+import { joinMarks, missingMarks } from '#shared/marks';
 import { movedMarks } from '#shared/moved-marks';
 import type { PdfDocument } from '../engine/index.ts';
 import { highlights, type PageChange, strokes, texts } from '../marks/index.ts';
@@ -46,19 +51,24 @@ const removeMarks =
     return highlights.removeWhere(goes)(texts.removeWhere(goes)(strokes.removeWhere(goes)(marks)));
   };
 
-/** What the student has deleted in the other program goes, unless they have changed it here since it was `saved`. */
+/**
+ * What the student has deleted in the other program goes, unless they have changed it here since it was `saved`. What
+ * is back there returns here too; to unloaded pages it comes with their other marks.
+ */
 export function moverTo(
   { changes }: Pick<OtherVersion, 'changes'>,
   saved: DocumentAnnotations,
   now: DocumentAnnotations,
+  unloadedPages: number[] = [],
 ): PageMover {
-  const { places, moves = [], deletedMarks = [] } = changes ?? {};
+  const { places, moves = [], deletedMarks = [], returnedMarks = [] } = changes ?? {};
   const page = (number: number) => (places ? (places[number - 1] ?? null) : number);
   const [before, latest] = deletedMarks.length ? [marksById(saved), marksById(now)] : [];
   const deleted = new Set(
     deletedMarks.filter((id) => !latest?.has(id) || latest.get(id) === before?.get(id)),
   );
   const moveOf = new Map(moves);
+  const returned = returnedMarks.filter(([place]) => !unloadedPages.includes(place));
   return {
     page,
     marks(annotations) {
@@ -69,6 +79,10 @@ export function moverTo(
         const left = deleted.size ? removeMarks(deleted)(marks) : marks;
         const move = moveOf.get(number);
         moved.set(place, move ? movedMarks(left, move) : left);
+      }
+      for (const [place, marks] of returned) {
+        const there = moved.get(place) ?? EMPTY_PAGE_ANNOTATIONS;
+        moved.set(place, joinMarks(missingMarks(marks, there), there));
       }
       return moved;
     },

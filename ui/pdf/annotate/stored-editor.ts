@@ -91,9 +91,9 @@ export function startAutosave(
     const version = await storage.takeOtherVersion(documentId);
     const { changes, markedPages } = version;
     if (changes && hasMoves(changes)) await editor.penLifted(); // a stroke ends on the page where it has begun
-    const mover = moverTo(version, saved, editor.content);
     const loaded = changes?.places.map((place, index) => (isUnloaded(index + 1) ? null : place));
     const unloadedPages = markedPages.filter((page) => (loaded ? !loaded.includes(page) : isUnloaded(page)));
+    const mover = moverTo(version, saved, editor.content, unloadedPages);
     showVersion(version, () => editor.moveTo(mover, unloadedPages));
     return mover;
   }

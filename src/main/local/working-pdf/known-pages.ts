@@ -15,6 +15,7 @@ const pagesKey = (id: string) => `pdf-pages:${id}`;
 /** Of the last save. */
 export const saveKey = (id: string) => `pdf-save:${id}`;
 const goneKey = (id: string, page: number | '*') => `pdf-gone:${id}:${page}`;
+const deletedKey = (id: string, page: number) => `pdf-deleted:${id}:${page}`;
 
 const keyedPageSchema = z.object({ key: z.int(), ...pageSignsSchema.shape });
 export type KeyedPage = z.infer<typeof keyedPageSchema>;
@@ -36,6 +37,12 @@ const gonePageSchema = z.object({
     z.object({ strokes: z.string(), texts: z.string(), highlights: z.string(), updated_at: z.string() }),
   ),
 });
+
+const marksSchema = z.object({ strokes: z.string(), texts: z.string(), highlights: z.string() });
+
+/** A stamp that the student has deleted in another program, with the save that had left it, and its marks. */
+const deletedSchema = z.object({ stamp: z.string(), save: z.int(), marks: marksSchema });
+export type DeletedStamp = z.infer<typeof deletedSchema>;
 
 export class KnownPages {
   readonly #database: LocalDatabase;
@@ -132,6 +139,16 @@ export class KnownPages {
   keepGone(id: string, page: KeyedPage, after: number, row: MarksRow | undefined): void {
     const gone = { after, save: this.saves(id).last };
     this.#database.setPreference(goneKey(id, page.key), JSON.stringify({ page, gone, row }));
+  }
+
+  /** The earliest first. Like the page's own marks, theirs must be measured anew when the page is turned. */
+  deleted(id: string, page: number): DeletedStamp[] {
+    return storedJson(z.array(deletedSchema), this.#database.preference(deletedKey(id, page))) ?? [];
+  }
+
+  keepDeleted(id: string, page: number, deleted: DeletedStamp[]): void {
+    if (deleted.length) this.#database.setPreference(deletedKey(id, page), JSON.stringify(deleted));
+    else this.#database.deletePreference(deletedKey(id, page));
   }
 
   /** The marks of a page that is back. */

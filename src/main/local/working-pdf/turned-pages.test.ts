@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import { join } from 'node:path';
 import { degrees, PDFDocument, PDFName, type PDFPage, rgb } from '@cantoo/pdf-lib';
 import { expect, onTestFinished, test } from 'vitest';
-import { type AnnotationAppearance, isConflict } from '#contracts/pdf';
+import { type AnnotationAppearance, inkStampId, isConflict } from '#contracts/pdf';
 import type { PageAnnotations } from '#core/schemas/annotations';
 import { appearance, png } from '../../../../test/pdfs/marks.ts';
 import { lookAt } from '../../../../test/pdfs/other-reader.ts';
@@ -92,6 +92,43 @@ function writeAnewAlone(page: PDFPage) {
   page.doc.removePage(0);
 }
 
+async function openLecture() {
+  const userData = mkdtempSync(join(tmpdir(), 'turned-pages-'));
+  const { pdfs, database, addDocument, close } = openStore(userData);
+  onTestFinished(async () => {
+    await close();
+    rmSync(userData, { recursive: true });
+  });
+  const id = addDocument(await lectureWithRedWord(), 2);
+  const path = pdfs.path(id);
+
+  async function changeElsewhere(edit: (page: PDFPage) => void) {
+    const document = await PDFDocument.load(readFileSync(path));
+    edit(document.getPage(1));
+    writeFileSync(path, await document.save());
+  }
+
+  /** All marks, on whatever page they are. */
+  function expectAtWord() {
+    for (const row of database.rows('annotations', "WHERE strokes <> '[]'")) {
+      const { strokes, texts, highlights, page_no } = row as unknown as PageAnnotations & { page_no: number };
+      const { colourAt, picture } = lookAt(readFileSync(path), page_no);
+      const colourUnder = ({ x, y }: { x: number; y: number }) =>
+        colourAt(Math.floor(x), picture.height - 1 - Math.floor(y));
+      const corners = highlights.flatMap(({ rects }) =>
+        rects.flatMap(({ x, y, width, height }) => [
+          { x, y },
+          { x: x + width, y: y + height },
+        ]),
+      );
+      const middles = texts.map(({ x, y }) => ({ x: x + 10, y }));
+      const points = [...strokes.flatMap((stroke) => stroke.points), ...corners, ...middles];
+      expect(points.map(colourUnder)).toEqual(points.map(() => RED));
+    }
+  }
+  return { pdfs, database, id, path, changeElsewhere, expectAtWord };
+}
+
 test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   ['turned to the right', turn(90)],
   ['turned upside down', turn(180)],
@@ -104,24 +141,12 @@ test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   ['larger', (page) => page.scale(1.5, 1.5)],
   ['turned after the student has seen it cropped', turn(90), crop],
 ])('marks stay at their words on a page that is %s', async (_, change, earlier) => {
-  const userData = mkdtempSync(join(tmpdir(), 'turned-pages-'));
-  const { pdfs, database, addDocument, close } = openStore(userData);
-  onTestFinished(async () => {
-    await close();
-    rmSync(userData, { recursive: true });
-  });
-  const id = addDocument(await lectureWithRedWord(), 2);
-  const path = pdfs.path(id);
+  const { pdfs, database, id, changeElsewhere, expectAtWord } = await openLecture();
   let { revision } = await pdfs.execute({ action: 'read', id });
   const save = (saved: { annotations: PageAnnotations; appearances: AnnotationAppearance[] }) =>
     pdfs.execute({ action: 'save', id, revision, page: 2, ...saved });
   ({ revision } = await save(earlierNote));
 
-  const changeElsewhere = async (edit: (page: PDFPage) => void) => {
-    const document = await PDFDocument.load(readFileSync(path));
-    edit(document.getPage(1));
-    writeFileSync(path, await document.save());
-  };
   if (earlier) {
     await changeElsewhere(earlier);
     ({ revision } = await pdfs.execute({ action: 'read', id }));
@@ -132,20 +157,45 @@ test.each<[string, (page: PDFPage) => void, ((page: PDFPage) => void)?]>([
   ).rejects.toSatisfy(isConflict);
   await pdfs.execute({ action: 'read', id });
 
-  for (const row of database.rows('annotations', "WHERE strokes <> '[]'")) {
-    const { strokes, texts, highlights, page_no } = row as unknown as PageAnnotations & { page_no: number };
-    const { colourAt, picture } = lookAt(readFileSync(path), page_no);
-    const colourUnder = ({ x, y }: { x: number; y: number }) =>
-      colourAt(Math.floor(x), picture.height - 1 - Math.floor(y));
-    const corners = highlights.flatMap(({ rects }) =>
-      rects.flatMap(({ x, y, width, height }) => [
-        { x, y },
-        { x: x + width, y: y + height },
-      ]),
-    );
-    const middles = texts.map(({ x, y }) => ({ x: x + 10, y }));
-    const points = [...strokes.flatMap((stroke) => stroke.points), ...corners, ...middles];
-    expect(points.map(colourUnder)).toEqual(points.map(() => RED));
-  }
+  expectAtWord();
   expect(database.rows('annotations', "WHERE strokes <> '[]'")).toHaveLength(change === copyPart ? 2 : 1);
 });
+
+/** Whoever deletes all annotations there. */
+const removeStamps = (page: PDFPage) => page.node.delete(PDFName.of('Annots'));
+
+function removeAndTurn(page: PDFPage) {
+  removeStamps(page);
+  turn(90)(page);
+}
+
+test.each<[string, ((page: PDFPage) => void)[], ((page: PDFPage) => void)?]>([
+  ['was turned meanwhile, and is turned back', [removeStamps, turn(90)]],
+  ['was turned with them, and is turned back', [removeAndTurn]],
+  ['was turned meanwhile, and stays so', [removeStamps, turn(90)], turn(90)],
+  ['is turned only then', [removeStamps], turn(-90)],
+])(
+  'marks that were deleted and brought back elsewhere are at their words on a page that %s',
+  async (_, changes, change) => {
+    const { pdfs, database, id, path, changeElsewhere, expectAtWord } = await openLecture();
+    const written = {
+      annotations: marks(100, 100),
+      appearances: [appearance(inkStampId(2), 'red'), appearance('note', 'hi')],
+    };
+    let { revision } = await pdfs.execute({ action: 'read', id });
+    ({ revision } = await pdfs.execute({ action: 'save', id, revision, page: 2, ...written }));
+    // By its stamp, a version that was written anew tells that it has seen the last save.
+    await pdfs.execute({ action: 'save', id, revision, page: 1, ...earlierNote });
+    const before = readFileSync(path);
+    for (const edit of changes) {
+      await changeElsewhere(edit);
+      await pdfs.execute({ action: 'read', id });
+    }
+    expect(database.rows('annotations', "WHERE strokes <> '[]'")).toEqual([]);
+    writeFileSync(path, before);
+    if (change) await changeElsewhere(change);
+    await pdfs.execute({ action: 'read', id });
+    expectAtWord();
+    expect(database.rows('annotations', "WHERE strokes <> '[]' AND texts <> '[]'")).toHaveLength(1);
+  },
+);
