@@ -174,7 +174,7 @@ export class PdfRecords {
     const writing = storedJson(writingSchema, database.preference(writingKey(id)));
     database.transaction(() => {
       if (writing?.revision === fileRevision) {
-        this.pages.noteRevision(id, fileRevision);
+        this.pages.noteUnreplaced(id, fileRevision);
         forgetEmbedded(database, id, writing.page);
       }
       this.endSave(id);

@@ -160,7 +160,7 @@ export function takeOver(
     for (const [page, record] of now) writePage(database, id, page, record);
     movePageLinks(database, id, known, places);
 
-    let nextKey = Math.max(pages.nextKey(id), known.length + 1);
+    let nextKey = Math.max(pages.nextKey(id), ...known.map(({ key }) => key + 1));
     const keyed = signs.map((page, index): KeyedPage => ({ ...page, key: keys.get(index + 1) ?? nextKey++ }));
     pages.note(id, saves, keyed, nextKey);
     return changes;

@@ -178,9 +178,9 @@ export class WorkingPdf {
 
   async #read({ id }: ReadRequest): Promise<PdfReadResult> {
     const file = this.#fileToRead(id);
-    const known = this.#records.pages.known(id);
-    const hasMarks = this.#records.pages.marked(id).length > 0;
-    const request = { ...file, known, keepsCopy: hasMarks };
+    const { pages } = this.#records;
+    const hasMarks = pages.marked(id).length > 0;
+    const request = { ...file, known: pages.known(id), nextKey: pages.nextKey(id), keepsCopy: hasMarks };
     const { bytes, revision, saves, signs, found } = await this.#worker.run('read', request);
     const changes = found && this.#takeOver(id, file.path, revision, found);
     if (signs) this.#noteFirst(id, revision, signs, saves);

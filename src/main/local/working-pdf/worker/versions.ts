@@ -207,8 +207,8 @@ function withUnknown(saves: Saves, file: PdfFile): Saves {
   return last > saves.last ? { ...saves, last, unknown: [...saves.unknown, [saves.last + 1, last]] } : saves;
 }
 
-const asKnown = (signs: PageSigns[]): KnownPage[] =>
-  signs.map((page, index) => ({ ...page, key: index + 1 }));
+const asKnown = (signs: PageSigns[], firstKey: number): KnownPage[] =>
+  signs.map((page, index) => ({ ...page, key: firstKey + index }));
 
 /** Earlier versions of Mivex kept no signs, but the previous version has the same pages. */
 async function signsBefore(path: string, saves: Saves): Promise<PageSigns[] | undefined> {
@@ -223,6 +223,8 @@ async function signsBefore(path: string, saves: Saves): Promise<PageSigns[] | un
 interface ReadRequest extends FileToRead {
   /** The pages that the library knows. */
   known?: KnownPage[];
+  /** For pages that it doesn't know. */
+  nextKey: number;
   keepsCopy: boolean;
 }
 
@@ -237,7 +239,14 @@ interface ReadVersion {
   found?: FoundVersion;
 }
 
-async function read({ path, expected, known, keepsCopy, ...request }: ReadRequest): Promise<ReadVersion> {
+async function read({
+  path,
+  expected,
+  known,
+  nextKey,
+  keepsCopy,
+  ...request
+}: ReadRequest): Promise<ReadVersion> {
   const identity = identityOf(path);
   const stored = readPdf(path);
   let opened = await open(stored, request.saves);
@@ -251,7 +260,7 @@ async function read({ path, expected, known, keepsCopy, ...request }: ReadReques
   if (!isForeign || !expected) return { ...shown, signs: known ? undefined : signsOf(baseFile, saves) };
 
   const now = new PdfFile(opened.bytes);
-  const pages = known ?? asKnown((await signsBefore(path, saves)) ?? signsOf(now, saves));
+  const pages = known ?? asKnown((await signsBefore(path, saves)) ?? signsOf(now, saves), nextKey);
   const found: FoundVersion = {
     ...compareVersion(now, pages, saves),
     identity,
