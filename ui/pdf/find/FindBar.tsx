@@ -20,6 +20,8 @@ interface FindBarProps {
   position: number;
   count: number;
   somePagesFailed: boolean;
+  /** Before the key does anything. */
+  onKey(): void;
   onQueryChange(query: string): void;
   onStep(direction: 1 | -1): void;
   onClose(): void;
@@ -30,6 +32,7 @@ export function FindBar(props: FindBarProps) {
     props;
 
   function handleKey(event: KeyboardEvent) {
+    props.onKey();
     if (isComposing(event)) return;
     if (event.key === 'Escape') onClose();
     else if (event.key === 'Enter' && event.target instanceof HTMLInputElement)
