@@ -93,12 +93,9 @@ export function usePdfFind(
     if (hasOpened) field.current?.focus();
   }, [hasOpened]);
 
-  /**
-   * On Linux, a key that ends a Korean word first takes its last syllable away and writes it again. So what was found is
-   * forgotten only when a key comes while another text stands there.
-   */
-  function forgetEarlierText() {
-    setFound((last) => (last?.query === query ? last : undefined));
+  function changeQuery(text: string, syllableMayReturn: boolean) {
+    setQuery(text);
+    if (!syllableMayReturn) setFound((last) => (last?.query === text ? last : undefined));
   }
 
   function step(direction: 1 | -1) {
@@ -131,8 +128,7 @@ export function usePdfFind(
       position={(found?.index ?? -1) + 1}
       count={found?.matches.length ?? 0}
       somePagesFailed={found?.somePagesFailed ?? false}
-      onKey={forgetEarlierText}
-      onQueryChange={setQuery}
+      onQueryChange={changeQuery}
       onStep={step}
       onClose={close}
     />
