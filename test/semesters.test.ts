@@ -95,6 +95,11 @@ const site = {
   Ski: { term: { name: '2026 겨울학기', ...between('2026-12-22', '2027-01-15') } },
   'Algebra(001)': { term: { name: 'Fall Quarter 2026', ...between('2026-09-23', '2027-01-08') } },
   'Algebra(002)': { term: winterQuarter },
+  Skates: { term: { name: '2026 겨울학기', ...between('2026-12-01', '2027-01-15') } },
+  Curling: { term: { name: '2026 겨울학기', ...between('2026-12-16', '2027-01-21') } },
+  Essays: { term: { name: '2026년 2학기', ...between('2026-08-25', '2026-12-28') } },
+  Reefs: { term: { name: 'Semester 2 2026', ...between('2026-07-13', '2026-12-20') } },
+  Verse: { term: { name: '2026년 1학기', ...between('2026-03-02', '2026-08-31') } },
   Early: { term: undated, end_at: between('2026-05-08', '2026-05-08').end_at },
 };
 type Title = keyof typeof site;
@@ -418,6 +423,19 @@ A course that is repeated, where its first term stays open for a year
 A semester that the site keeps open into the holidays
 2026-12-14 | Novels Ski         | Novels Ski        | 2026-fall   | Novels Ski                                   | Novels             | Novels Ski         | 2026-fall   | 0
 2026-12-28 | Novels Ski         |                   | 2026-fall   | Novels Ski                                   | Ski                | Ski                | 2026-fall   | 0
+
+A winter class that the site opens while the semester still has its exams
+2026-12-14 | Novels Skates      | Novels Skates     | 2026-fall   | Novels Skates                                | Novels Skates      | Novels Skates      | 2026-fall   | 1
+2026-12-28 | Novels Skates      |                   | 2026-fall   | Novels Skates                                | Skates             | Skates             | 2026-fall   | 0
+
+A site that opens each term a week before its first class, and closes it a week after its last
+2026-12-14 | Essays Curling     | Essays Curling    | 2026-fall   | Curling Essays                               | Essays             | Curling Essays     | 2026-fall   | 1
+2026-12-18 | Essays Curling     |                   | 2026-fall   | Curling Essays                               | Curling Essays     | Curling Essays     | 2026-fall   | 1
+
+Semesters that the site keeps open for half a year
+2026-06-22 | Verse              | Verse             | 2026-spring | Verse                                        | Verse              | Verse              | 2026-spring | 0
+2026-07-06 | Verse              |                   | 2026-spring | Verse                                        |                    |                    | 2026-fall   | 0
+2026-11-23 | Reefs              | Reefs Golf        | 2026-fall   | Golf Reefs                                   | Golf Reefs         | Golf Reefs         | 2026-fall   | 1
 
 A course that is repeated while its last quarter is still open
 2026-09-28 | Algebra(001)       | Algebra           | 2026-fall   | Algebra(001)                                 | Algebra(001)       | Algebra(001)       | 2026-fall   | 0
