@@ -100,6 +100,9 @@ const site = {
   Essays: { term: { name: '2026년 2학기', ...between('2026-08-25', '2026-12-28') } },
   Reefs: { term: { name: 'Semester 2 2026', ...between('2026-07-13', '2026-12-20') } },
   Verse: { term: { name: '2026년 1학기', ...between('2026-03-02', '2026-08-31') } },
+  Maps: { term: { name: 'Spring 2027', ...between('2027-01-19', '2027-05-07') } },
+  Globes: { term: { name: 'Fall 2027', ...between('2027-08-30', '2027-12-17') } },
+  'Algebra(003)': { term: springQuarter },
   Early: { term: undated, end_at: between('2026-05-08', '2026-05-08').end_at },
 };
 type Title = keyof typeof site;
@@ -436,6 +439,27 @@ Semesters that the site keeps open for half a year
 2026-06-22 | Verse              | Verse             | 2026-spring | Verse                                        | Verse              | Verse              | 2026-spring | 0
 2026-07-06 | Verse              |                   | 2026-spring | Verse                                        |                    |                    | 2026-fall   | 0
 2026-11-23 | Reefs              | Reefs Golf        | 2026-fall   | Golf Reefs                                   | Golf Reefs         | Golf Reefs         | 2026-fall   | 1
+
+The next semester's hours, typed before the exams, and before the long holidays
+2026-06-15 | Optics             | Optics Poetry     | 2026-spring | Optics Poetry                                | Optics Poetry      | Optics Poetry      | 2026-spring | 1
+2026-09-07 | Poetry             |                   | 2026-fall   | Poetry                                       | Poetry             | Poetry             | 2026-fall   | 0
+2027-05-03 | Maps               | Maps Globes       | 2027-spring | Globes Maps                                  | Globes Maps        | Globes Maps        | 2027-spring | 1
+2027-08-30 | Globes             |                   | 2027-fall   | Globes                                       | Globes             | Globes             | 2027-fall   | 0
+
+The next semester's hours, where the site lists its courses before the exams
+2027-05-03 | Maps Globes        | Maps Globes       | 2027-spring | Maps                                         | Maps               | Globes Maps        | 2027-spring | 0
+2027-08-30 | Globes             |                   | 2027-fall   | Globes                                       | Globes             | Globes             | 2027-fall   | 0
+
+A class of the student's own, typed in mid-term, whose name a course of the next semester has
+2026-04-13 | Optics             | Poetry            | 2026-spring | Optics Poetry                                | Poetry             | Poetry             | 2026-spring | 0
+2026-09-07 | Poetry             |                   | 2026-fall   | Poetry                                       |                    |                    | 2026-fall   | 0
+
+A next term that the site lists before the exams, with a course of the same name
+2026-12-07 | Algebra(001) Algebra(002) | Algebra    | 2026-fall   | Algebra(001)                                 | Algebra(001)       | Algebra(001)       | 2026-fall   | 0
+2026-12-14 | Algebra(001) Algebra(002) | -Algebra(001) Algebra | 2026-fall | Algebra(001)                        | Algebra(001)       | Algebra(001)       | 2026-fall   | 0
+
+A site that lists the next two quarters at once, with a course of the same name in both
+2026-12-07 | Waves Algebra(002) Algebra(003) | Algebra | 2026-fall | Waves                                     |                    | Algebra(002)       | 2026-fall   | 0
 
 A course that is repeated while its last quarter is still open
 2026-09-28 | Algebra(001)       | Algebra           | 2026-fall   | Algebra(001)                                 | Algebra(001)       | Algebra(001)       | 2026-fall   | 0
