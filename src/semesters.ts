@@ -127,7 +127,12 @@ function daysOfTerm(term: TermOfStudent, drelo: Semesters['drelo'], addedOn = ''
   const months = monthsOf(term);
   const told = drelo.courses
     .filter((course) => term.courses.some(({ id }) => id === course.id))
-    .map((course) => refined(calendarOf(course, months, drelo), daysOfSiteTerm(course)))
+    .flatMap((course) => {
+      // Where the site keeps a holiday class open for a year, that says nothing of the semester.
+      const short = monthsOfShortClass(course, term);
+      const days = refined(short || calendarOf(course, months, drelo), daysOfSiteTerm(course));
+      return days === short ? [] : days;
+    })
     .filter((days) => days !== months && lengthOf(days) <= LONGEST_SEMESTER && addedOn <= days.endsOn)
     // The site's summer and winter classes are filed under the same term. They tell only of what was added beside them.
     .filter((days) => addedOn || lengthOf(days) >= SHORTEST_TERM)
@@ -206,7 +211,10 @@ function endedByHolidays(courses: CourseOfStudent[]): CourseOfStudent[] {
   const holidays = courses.filter(({ onSite, term }) => onSite && monthsOfShortClass(onSite, term));
   return courses.map((course) => {
     const begun = daysAfter(course.startsOn, SHORTEST_TERM);
-    const [first = ''] = holidays.flatMap(({ startsOn }) => (startsOn < begun ? [] : startsOn)).sort();
+    const [first = ''] = holidays
+      .flatMap(({ onSite, startsOn }) => [onSite?.termDays?.startsOn ?? '', startsOn])
+      .filter((day) => day >= begun)
+      .sort();
     if (!first || course.endsOn < daysAfter(first, CLOSES_BEFORE_END) || isLong(course)) return course;
     const [, last = ''] = [daysAfter(first, -1), daysAfter(course.startsOn, SEMESTER)].sort();
     return last < course.endsOn ? { ...course, endsOn: last } : course;

@@ -100,6 +100,8 @@ const site = {
   Essays: { term: { name: '2026년 2학기', ...between('2026-08-25', '2026-12-28') } },
   Reefs: { term: { name: 'Semester 2 2026', ...between('2026-07-13', '2026-12-20') } },
   Verse: { term: { name: '2026년 1학기', ...between('2026-03-02', '2026-08-31') } },
+  Songs: { term: { name: '2026년 1학기', ...between('2026-02-16', '2027-02-15') } },
+  Camp: { term: { name: '2026 여름학기', ...between('2026-06-10', '2027-06-09') } },
   Maps: { term: { name: 'Spring 2027', ...between('2027-01-19', '2027-05-07') } },
   Globes: { term: { name: 'Fall 2027', ...between('2027-08-30', '2027-12-17') } },
   'Algebra(003)': { term: springQuarter },
@@ -434,6 +436,11 @@ A winter class that the site opens while the semester still has its exams
 A site that opens each term a week before its first class, and closes it a week after its last
 2026-12-14 | Essays Curling     | Essays Curling    | 2026-fall   | Curling Essays                               | Essays             | Curling Essays     | 2026-fall   | 1
 2026-12-18 | Essays Curling     |                   | 2026-fall   | Curling Essays                               | Curling Essays     | Curling Essays     | 2026-fall   | 1
+
+A semester and a summer class that the site both keeps open for a year
+2026-06-15 | Songs Camp         | Songs Camp        | 2026-spring | Camp Songs                                   | Songs              | Camp Songs         | 2026-spring | 0
+2026-06-22 | Songs Camp         |                   | 2026-spring | Camp Songs                                   |                    | Camp               | 2026-spring | 0
+2026-07-06 | Songs Camp         |                   | 2026-spring | Camp Songs                                   | Camp               | Camp               | 2026-spring | 0
 
 Semesters that the site keeps open for half a year
 2026-06-22 | Verse              | Verse             | 2026-spring | Verse                                        | Verse              | Verse              | 2026-spring | 0
