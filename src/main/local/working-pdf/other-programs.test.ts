@@ -644,6 +644,18 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages]>([
   }
 });
 
+test('marks stay with their page when they save in the moment after the first opening', async () => {
+  const { store } = await openLecture();
+  const id = store.addDocument(await lecturePdf({ pages: 5 }), 5);
+  const path = store.pdfs.path(id);
+  const theirs = await edited(readFileSync(path), (document) => document.insertPage(0));
+  const { revision = '' } = (await store.pdfs.peek(id, 1))?.state ?? {};
+  writeFileSync(path, theirs);
+  const save = store.pdfs.execute({ action: 'save', id, revision, page: 2, ...written('a') });
+  await expect(save).rejects.toSatisfy(isConflict);
+  expect(await store.pdfs.execute({ action: 'read', id })).toMatchObject({ markedPages: [3] });
+});
+
 test('pages of note paper are told apart by what is on them', async () => {
   const { path, write, writeInVain, open, shown } = await openLecture(notePaper());
   await write(3, 'a');

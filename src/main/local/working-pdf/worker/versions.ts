@@ -172,6 +172,12 @@ function storedRevision(path: string, changed: string, stored: Buffer): string {
 /** By the request and the file's last change: a student goes back and forth between a few lectures. */
 const lastShown = new Map<string, ShownParts>();
 
+/**
+ * The new lecture that was shown last, until its room is lent again: another program may write the file before its pages
+ * are learnt.
+ */
+let unlearnt: { revision: string; file: PdfFile } | undefined;
+
 /** Returns nothing for a file that another program has written, and fails for one that needs a repair. The read that follows handles both. */
 async function peek(request: FileToRead & { page: number }): Promise<ShownParts | undefined> {
   const { page, path, expected, saves } = request;
@@ -179,6 +185,7 @@ async function peek(request: FileToRead & { page: number }): Promise<ShownParts 
   const key = JSON.stringify([changed, request]);
   const known = lastShown.get(key);
   if (known) return known;
+  unlearnt = undefined;
   return withScratch(statSync(path).size, async (stored) => {
     readInto(stored, path);
     const opened = await open(stored, saves, []);
@@ -187,6 +194,7 @@ async function peek(request: FileToRead & { page: number }): Promise<ShownParts 
     const isForeign = expected ? expected !== revision : stored.includes(saves.document);
     if (isForeign) return undefined;
     const parts = { ...(await shownParts(opened, page)), revision, identity };
+    if (!expected) unlearnt = { revision, file: opened.baseFile };
     if (lastChangeOf(path) === changed) lastShown.set(key, parts);
     for (const oldest of [...lastShown.keys()].slice(0, -mostRecent)) lastShown.delete(oldest);
     return parts;
@@ -197,6 +205,7 @@ const noSaves: Saves = { document: '', last: 0, unknown: [], hasNameless: false 
 
 /** What a first lecture would wait for: fresh memory, and code that has never run. */
 async function warm(_: null): Promise<void> {
+  unlearnt = undefined;
   await withScratch(USUAL_LECTURE_BYTES, (room) => void room.fill(0));
   await shownParts(await open(emptyLecture(), noSaves), 1);
 }
@@ -364,8 +373,11 @@ async function keepReplaced({ replaced, as }: { replaced: string; as: string }) 
 export const tasks = {
   read,
   peek,
-  /** Of a file that still is that revision. */
+  /** Of a file that still is that revision, or was when it was shown. */
   async signs({ path, revision, saves }: StoredRevision): Promise<PageSigns[] | undefined> {
+    const shown = unlearnt;
+    unlearnt = undefined;
+    if (shown?.revision === revision) return signsOf(shown.file, saves);
     const changed = lastChangeOf(path);
     const stored = readPdf(path);
     if (storedRevision(path, changed, stored) !== revision) return undefined;
