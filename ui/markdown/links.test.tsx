@@ -85,6 +85,7 @@ test.each([
   [`**[${file}](<${file}>)**`, file],
   [`<${file}>`, file],
   [`여기: ${file}에서.`, file],
+  [`[Page 3](${file}?page=3)`, file],
   [`[Open](${notice})`, notice],
   [`[Open](${notice.replace(/&source.*/, '')})`, undefined],
   ['[Open](mivex://app/settings)', undefined],
