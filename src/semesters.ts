@@ -216,7 +216,9 @@ function endedByHolidays(courses: CourseOfStudent[]): CourseOfStudent[] {
       .filter((day) => day >= begun)
       .sort();
     if (!first || course.endsOn < daysAfter(first, CLOSES_BEFORE_END) || isLong(course)) return course;
-    const [, last = ''] = [daysAfter(first, -1), daysAfter(course.startsOn, SEMESTER)].sort();
+    // The site may open a semester weeks before its first class, too.
+    const [, begins = ''] = [course.startsOn, monthsOf(course.term).startsOn].sort();
+    const [, last = ''] = [daysAfter(first, -1), daysAfter(begins, SEMESTER)].sort();
     return last < course.endsOn ? { ...course, endsOn: last } : course;
   });
 }
@@ -381,8 +383,8 @@ export const isEndless = (onSite: DreloCourse) =>
 
 /**
  * The courses that a student can mean who types hours for a term. The site's count whatever their half of the year. First
- * come those that are followed or new, the taught before the next, then those that were unticked or removed, and last what
- * may have ended long ago.
+ * come those that are followed or new and taught now or soon, then those that were unticked or removed, those that are just
+ * ending, those after the holidays, and last what may have ended long ago.
  */
 export function coursesMeant(semesters: Semesters, termId: string, today: string): string[][] {
   const inLibrary = allCourses(semesters);
@@ -402,9 +404,9 @@ export function coursesMeant(semesters: Semesters, termId: string, today: string
   return [
     chosen.filter((course) => !isEnding(course) && !next.includes(course)),
     next.filter(isSoon),
-    next.filter((course) => !isSoon(course)),
     taught.filter((course) => !isChosen(course) && !isLeft(course)),
     chosen.filter(isEnding),
+    next.filter((course) => !isSoon(course)),
     all.filter(({ onSite }) => isCurrent && onSite && isEndless(onSite)),
   ].map((courses) => courses.map(({ id }) => id));
 }

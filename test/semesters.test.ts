@@ -105,6 +105,9 @@ const site = {
   Maps: { term: { name: 'Spring 2027', ...between('2027-01-19', '2027-05-07') } },
   Globes: { term: { name: 'Fall 2027', ...between('2027-08-30', '2027-12-17') } },
   'Algebra(003)': { term: springQuarter },
+  Odes: { term: { name: '2026년 2학기', ...between('2026-08-18', '2026-12-31') } },
+  Sleds: { term: { name: '2026 겨울학기', ...between('2026-12-10', '2027-01-15') } },
+  'Logic(002)': { term: fall },
   Early: { term: undated, end_at: between('2026-05-08', '2026-05-08').end_at },
 };
 type Title = keyof typeof site;
@@ -437,6 +440,9 @@ A site that opens each term a week before its first class, and closes it a week 
 2026-12-14 | Essays Curling     | Essays Curling    | 2026-fall   | Curling Essays                               | Essays             | Curling Essays     | 2026-fall   | 1
 2026-12-18 | Essays Curling     |                   | 2026-fall   | Curling Essays                               | Curling Essays     | Curling Essays     | 2026-fall   | 1
 
+A site that opens each term two weeks before its first class, and closes it late
+2026-12-14 | Odes Sleds         | Odes Sleds        | 2026-fall   | Odes Sleds                                   | Odes Sleds         | Odes Sleds         | 2026-fall   | 1
+
 A semester and a summer class that the site both keeps open for a year
 2026-06-15 | Songs Camp         | Songs Camp        | 2026-spring | Camp Songs                                   | Songs              | Camp Songs         | 2026-spring | 0
 2026-06-22 | Songs Camp         |                   | 2026-spring | Camp Songs                                   |                    | Camp               | 2026-spring | 0
@@ -452,6 +458,14 @@ The next semester's hours, typed before the exams, and before the long holidays
 2026-09-07 | Poetry             |                   | 2026-fall   | Poetry                                       | Poetry             | Poetry             | 2026-fall   | 0
 2027-05-03 | Maps               | Maps Globes       | 2027-spring | Globes Maps                                  | Globes Maps        | Globes Maps        | 2027-spring | 1
 2027-08-30 | Globes             |                   | 2027-fall   | Globes                                       | Globes             | Globes             | 2027-fall   | 0
+
+The next quarter's hours, typed before the exams and again in the holidays
+2026-12-07 | Waves              | Algebra           | 2026-fall   | Algebra Waves                                | Algebra            | Algebra            | 2026-fall   | 0
+2026-12-20 | Waves              | Algebra           | 2026-fall   | Algebra Waves                                |                    | Algebra            | 2027-spring | 0
+2027-01-04 | Algebra(002)       |                   | 2027-spring | Algebra(002)                                 | Algebra            | Algebra            | 2027-spring | 0
+
+Hours that are corrected in the last weeks, where the site lists next semester's course of the same name
+2026-06-15 | Logic Logic(002)   | Logic             | 2026-spring | Logic                                        | Logic              | Logic              | 2026-spring | 0
 
 The next semester's hours, where the site lists its courses before the exams
 2027-05-03 | Maps Globes        | Maps Globes       | 2027-spring | Maps                                         | Maps               | Globes Maps        | 2027-spring | 0
@@ -542,6 +556,7 @@ test.each([
   ['IO Psychology', 'I/O Psychology', 1],
   ['Ethics of AI', 'Ethics of A.I.', 1],
   ['V', 'Physics (005)', 2],
+  ['수학: II', 'Physics (002)', 2],
 ])('of “%s” in the timetable and “%s” on the site, there are %i', async (typed, name, count) => {
   const record = { id: 1, name, term: spring };
   for (const order of ['typed first', 'listed first']) {

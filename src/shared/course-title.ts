@@ -17,10 +17,13 @@ const ROMAN = 'i ii iii iv v vi vii viii ix x xi xii'.split(' ');
 
 /** "Calculus Ⅱ" as "Calculus 2", since no keyboard has "Ⅱ". What begins a title is no number: "IV Therapy". */
 const withDigits = (title: string) =>
-  title.normalize('NFKC').replace(/(?<!^|[a-z\d])[ivx]+(?![a-z\d])/gi, (word) => {
-    const number = ROMAN.indexOf(word.toLowerCase()) + 1;
-    return number ? ` ${number} ` : word;
-  });
+  title
+    .normalize('NFKC')
+    .trim()
+    .replace(/(?<!^|[a-z\d])[ivx]+(?![a-z\d])/gi, (word) => {
+      const number = ROMAN.indexOf(word.toLowerCase()) + 1;
+      return number ? ` ${number} ` : word;
+    });
 
 export const isSameTitle = (one: string, other: string) => comparable(one) === comparable(other);
 

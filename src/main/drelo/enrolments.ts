@@ -157,11 +157,10 @@ function registerCourse(store: DreloStore, remote: RemoteItem, origin: string): 
     ...toStored(),
   };
   const own = ownClassesLike(semestersOf(store), listed, seoulDate());
-  const madeByStudent = findByTitle(
-    own.flatMap(({ id }) => database.find('courses', id) ?? []),
-    title,
-    false,
-  );
+  const rows = own.flatMap(({ id }) => database.find('courses', id) ?? []);
+  // Who has typed a class before the holidays and again in them means the later one.
+  const latest = rows.filter((row, index) => !findByTitle(rows.slice(0, index), row.title));
+  const madeByStudent = findByTitle(latest, title, false);
   if (madeByStudent) {
     database.update('courses', madeByStudent.id, { term_id: termId });
     // Otherwise a class that they follow would be archived.
