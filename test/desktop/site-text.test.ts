@@ -13,7 +13,7 @@ const site = createServer(({ url = '' }, answer) => {
   if (text !== undefined) written[page] = decodeURIComponent(text);
   answer.setHeader('content-type', 'text/html');
   answer.end(`<title>${page}</title><link rel="icon" href="data:,"><textarea autofocus></textarea><script>
-    onclick = () => open('/Reply', '', 'popup,width=500,height=400');
+    onclick = () => open('/Reply', 'one', 'popup,width=500,height=400');
     oninput = ({ target }) => {
       fetch('/${page}/' + target.value);
       onbeforeunload = (event) => event.preventDefault();
