@@ -29,16 +29,14 @@ const pagesSchema = z.object({
 });
 type Pages = z.infer<typeof pagesSchema>;
 
+const marksSchema = z.object({ strokes: z.string(), texts: z.string(), highlights: z.string() });
+
 /** A page that another program has removed, with its marks. */
 const gonePageSchema = z.object({
   page: keyedPageSchema,
   gone: goneSchema,
-  row: z.optional(
-    z.object({ strokes: z.string(), texts: z.string(), highlights: z.string(), updated_at: z.string() }),
-  ),
+  row: z.optional(z.object({ ...marksSchema.shape, updated_at: z.string() })),
 });
-
-const marksSchema = z.object({ strokes: z.string(), texts: z.string(), highlights: z.string() });
 
 /** A stamp that the student has deleted in another program, with the save that had left it, and its marks. */
 const deletedSchema = z.object({ stamp: z.string(), save: z.int(), marks: marksSchema });

@@ -15,7 +15,7 @@ function drop(): void {
   collectGarbage();
 }
 
-/** Lends `size` bytes of any content. Nothing that `work` keeps or returns may point into them. */
+/** Lends `size` bytes of any content. What `work` keeps or returns may point into them only until the next loan. */
 export async function withScratch<Result>(size: number, work: (room: Buffer) => Result | Promise<Result>) {
   const room = kept && kept.length >= size ? kept : Buffer.allocUnsafeSlow(Math.ceil(size / STEP) * STEP);
   if (room === kept) kept = undefined;
