@@ -32,8 +32,10 @@ const partSuffix = / · (\d+)–(\d+)(?=$| · revision \d+$)/;
 
 const wholeTitle = (title: string) => title.replace(partSuffix, '');
 
+const withoutVersion = (title: string) => wholeTitle(title).replace(/ · revision \d+$/, '');
+
 /** As the student calls the file, however long it is and however often it was replaced. */
-export const plainName = (title: string) => basename(wholeTitle(title).replace(/ · revision \d+$/, ''));
+export const plainName = (title: string) => basename(withoutVersion(title));
 
 /** The pages of the whole file that a part holds. */
 export function partPages({ title }: AssistantSource) {
@@ -49,7 +51,10 @@ export function filesNamed<File extends { title: string }>(title: string, catalo
   };
   const asGiven = (whole: string) => whole;
   const withoutPages = (one: string) => basename(wholeTitle(one));
-  for (const name of [asGiven, fileName, basename, withoutPages, plainName]) {
+  // Without a course, a name may mean a lecture, though replaced or long, as well as a file that lies in no course.
+  const isPlain = fileName(withoutVersion(title)) === title;
+  const ofAnyVersion = (one: string) => fileName(withoutVersion(one));
+  for (const name of [isPlain ? ofAnyVersion : asGiven, fileName, basename, withoutPages, plainName]) {
     const matches = sameBy(name);
     if (matches.length) return matches;
   }
