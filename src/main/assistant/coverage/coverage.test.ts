@@ -193,7 +193,7 @@ describe('named files', () => {
       continueRequest: true,
       intent: 'material',
       evidence: 'file',
-      coverage: { kind: 'named', titles: ['Handout'], allContents: true },
+      coverage: { kind: 'named', titles: ['handout'], allContents: true },
     });
     expect((await ask('both')).text).toMatch(/old.*new|new.*old/s);
     student.parts.database.update('documents', old.id, { created_at: latest.created_at });
