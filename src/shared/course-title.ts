@@ -9,7 +9,7 @@ export const shortCourseTitle = (title: string) =>
 
 /** Without signs and spaces, but for those between numbers: "Math 1 (2)" isn't "Math 12". */
 const comparable = (title: string) =>
-  normalized(title.replaceAll('&', ' and '))
+  normalized(title.replace(/&+/g, ' and '))
     .replace(/[\s()[\]{}.,:;·\-–_/&'"]+/g, ' ')
     .replace(/(?<!\d) | (?!\d)/g, '');
 

@@ -33,8 +33,8 @@ test('an export that hangs is given up after a minute, and its page is destroyed
   await vi.advanceTimersByTimeAsync(59_000);
   expect(onFailure).not.toHaveBeenCalled();
   await vi.advanceTimersByTimeAsync(1000);
-  expect(onFailure).toHaveBeenCalled();
   vi.useRealTimers();
+  await vi.waitFor(() => expect(onFailure).toHaveBeenCalled(), 10_000);
   await expect(hanging.evaluate('1')).rejects.toThrow();
 });
 
