@@ -217,10 +217,8 @@ const isEndKnown = ({ onSite, endsOn }: DatedCourse) =>
  */
 function endedByHolidays(courses: CourseOfStudent[]): CourseOfStudent[] {
   const holidays = courses.filter(({ onSite, term }) => onSite && monthsOfShortClass(onSite, term));
-  const [lastEnd = ''] = holidays
-    .flatMap((each) => (isEndKnown(each) ? each.endsOn : []))
-    .sort()
-    .reverse();
+  const ends = holidays.filter(isEndKnown).map(({ endsOn }) => endsOn);
+  const lastEnd = ends.toSorted().at(-1) ?? '';
   return courses.map((course) => {
     const begun = daysAfter(course.startsOn, SHORTEST_TERM);
     const [first = ''] = holidays

@@ -52,9 +52,9 @@ export function filesNamed<File extends { title: string }>(title: string, catalo
   const asGiven = (whole: string) => whole;
   const withoutPages = (one: string) => basename(wholeTitle(one));
   // Without a course, a name may mean a lecture, though replaced or long, as well as a file that lies in no course.
-  const isPlain = fileName(withoutVersion(title)) === title;
   const ofAnyVersion = (one: string) => fileName(withoutVersion(one));
-  for (const name of [isPlain ? ofAnyVersion : asGiven, fileName, basename, withoutPages, plainName]) {
+  const closest = ofAnyVersion(title) === title ? ofAnyVersion : asGiven;
+  for (const name of [closest, fileName, basename, withoutPages, plainName]) {
     const matches = sameBy(name);
     if (matches.length) return matches;
   }
