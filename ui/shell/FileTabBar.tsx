@@ -17,7 +17,8 @@ interface FileTabBarProps {
   /** The tabs ignore clicks, but keep the focus, which a disabled button would lose. */
   disabled: boolean;
   onSelect: (id: string) => void;
-  onClose: (id: string) => Promise<void>;
+  /** Returns false when the tab stays. */
+  onClose: (id: string) => Promise<boolean>;
   onOpen: () => void;
 }
 
@@ -38,8 +39,7 @@ export function FileTabBar({ tabs, value, disabled, onSelect, onClose, onOpen }:
   }, [value, tabs.length]);
 
   async function close(id: string) {
-    if (disabled) return;
-    await onClose(id);
+    if (disabled || !(await onClose(id))) return;
     requestAnimationFrame(() => activeTabIn(list.current)?.focus());
   }
 

@@ -45,9 +45,10 @@ export function FileTabs({ documentId }: { documentId?: string }) {
     }
   }
 
-  async function close(id: string) {
-    if (id === documentId && !(await leaveFor(neighbourTabId(ids, id)))) return;
+  async function close(id: string): Promise<boolean> {
+    if (id === documentId && !(await leaveFor(neighbourTabId(ids, id)))) return false;
     setOpened((before) => before.filter((other) => other !== id));
+    return true;
   }
 
   return (
