@@ -36,12 +36,6 @@ note() {
   [ "$clock" -ge "$desktop_from" ] && echo "$clock $2" >>"$folder/../shown"
 }
 IFS=$(printf '\t')
-clock=0
-end=0
-removed=$removes
-removes=
-sleep 0
-removes=$removed
 keep_reminders "$@"
 `;
 const command = {
@@ -92,7 +86,7 @@ function openLibrary() {
     /** Keeps the reminders while the machine is awake: from when to when, each time. */
     async keep(
       shell: string[],
-      awake: number[],
+      [from = 0, to = 0, ...later]: number[],
       { wrongFrom = 1e9, desktopFrom = 0, removes = '' }: Surroundings = {},
     ) {
       const [name = 'sh', ...options] = shell;
@@ -100,7 +94,9 @@ function openLibrary() {
         stdio: ['ignore', 'inherit', 'inherit'],
         env: {
           PATH: process.env.PATH,
-          awake: awake.join('\t'),
+          clock: String(from),
+          end: String(to),
+          awake: later.join('\t'),
           wrong_from: String(wrongFrom),
           desktop_from: String(desktopFrom),
           removes,

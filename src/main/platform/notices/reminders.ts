@@ -22,26 +22,21 @@ async function replaceText(path: string, text: string): Promise<void> {
   await rename(`${path}.new`, path);
 }
 
-const lineOf = (words: (string | number)[]) =>
-  // An empty word would get lost between its tabs.
-  words
-    .map(
-      (word) =>
-        String(word)
-          .replaceAll('\0', '')
-          .replace(/[\t\n]/g, ' ') || ' ',
-    )
-    .join('\t');
+/** Tabs part the words, and an empty one would get lost between them. */
+const lineOf = (words: string[]) =>
+  words.map((word) => word.replaceAll('\0', '').replace(/[\t\n]/g, ' ') || ' ').join('\t');
 
-function linesOf(reminder: Reminder, command: NoticeCommand): { from: number; line: string }[] {
-  const [at, until] = [reminder.at, reminder.until].map((time) => Math.ceil(time / 1000)) as [number, number];
-  const late = at + LATE_SECONDS;
-  const shown = (from: number, to: number, notice: Notice) => ({
+const inSeconds = (time: number) => Math.ceil(time / 1000);
+
+function linesOf({ id, lateTitle, ...reminder }: Reminder, command: NoticeCommand) {
+  const [at, until] = [inSeconds(reminder.at), inSeconds(reminder.until)];
+  const line = (from: number, to: number, notice: Notice) => ({
     from,
-    line: lineOf([from, to, reminder.id, ...command.textsOf(notice)]),
+    text: lineOf([String(from), String(to), id, ...command.textsOf(notice)]),
   });
-  if (!reminder.lateTitle) return [shown(at, until, reminder)];
-  return [shown(at, late, reminder), shown(late, until, { ...reminder, title: reminder.lateTitle })];
+  if (!lateTitle) return [line(at, until, reminder)];
+  const late = at + LATE_SECONDS;
+  return [line(at, late, reminder), line(late, until, { ...reminder, title: lateTitle })];
 }
 
 const idsIn = (list: string) => new Set(list.split('\n').map((line) => line.split('\t')[2]));
@@ -58,9 +53,11 @@ export async function writeReminders(reminders: Reminder[], command: NoticeComma
     await rm(folder, { recursive: true, force: true, maxRetries: 5 });
     return false;
   }
-  const lines = wanted.flatMap((reminder) => linesOf(reminder, command));
-  lines.sort((one, other) => one.from - other.from);
-  const text = [lineOf(command.words), ...lines.map(({ line }) => line), ''].join('\n');
+  const lines = wanted
+    .flatMap((reminder) => linesOf(reminder, command))
+    .sort((one, other) => one.from - other.from)
+    .map(({ text }) => text);
+  const text = [lineOf(command.words), ...lines, ''].join('\n');
   const shown = join(folder, 'shown');
   await mkdir(shown, { recursive: true, mode: 0o700 });
   await replaceText(join(folder, 'keeper.sh'), keeper);
