@@ -198,7 +198,7 @@ function openStudent() {
     );
     const facts = assistantAppFacts(parts, { kind: 'semester', term }, today);
     const standing = drelo.events.filter(datesThatCount(semesters, today));
-    const reminders = planReminders(scheduleOf(store), { prefix: '', locale: 'en', now: 0 });
+    const reminders = planReminders(scheduleOf(store), { locale: 'en', now: 0 });
     const classes = terms.flatMap(({ id }) => {
       const answer = getTimetable({ database, sync }, { termId: id });
       return answer?.courses ?? [];

@@ -44,10 +44,15 @@ export async function makeDebianPackage(versionFolder: string, file: string): Pr
     return join(root, path);
   };
   await rename(versionFolder, await inRoot('usr/lib/mivex'));
-  await copyFile(join(parts, 'launcher.sh'), await inRoot('usr/lib/mivex/mivex'));
-  await chmod(join(root, 'usr/lib/mivex/mivex'), 0o755);
+  const programs = { mivex: 'launcher.sh', 'at-login': 'linux/at-login' };
+  for (const [name, part] of Object.entries(programs)) {
+    await copyFile(join(parts, part), await inRoot(`usr/lib/mivex/${name}`));
+    await chmod(join(root, 'usr/lib/mivex', name), 0o755);
+  }
   await symlink('../lib/mivex/mivex', await inRoot('usr/bin/mivex'));
   await copyFile(join(parts, 'linux/mivex.desktop'), await inRoot('usr/share/applications/mivex.desktop'));
+  const atLogin = await inRoot('etc/xdg/autostart/mivex-reminders.desktop');
+  await copyFile(join(parts, 'linux/mivex-reminders.desktop'), atLogin);
   await copyFile(icon, await inRoot('usr/share/icons/hicolor/scalable/apps/mivex.svg'));
   await symlink('../../../lib/mivex/licences.txt', await inRoot('usr/share/doc/mivex/copyright'));
   const [kilobytes = ''] = execFileSync('du', ['-sk', root], { encoding: 'utf8' }).split('\t');

@@ -36,6 +36,9 @@ longest_start=120
 # These are a programmer's own, and can end the program before it has begun.
 unset NODE_OPTIONS NODE_CHANNEL_FD OPENSSL_CONF
 
+# An update outlives the package, so the program asks for this file to know whether it is installed.
+export MIVEX_LAUNCHER="$0"
+
 is_version() {
   case $1 in
   *[!0123456789.]* | .* | *. | *..* | *.*.*.*) return 1 ;;

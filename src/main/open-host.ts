@@ -88,7 +88,6 @@ export async function openHost(desktop: Desktop, surroundings: Surroundings): Pr
   const mac = openMac({
     desktop,
     store,
-    userData,
     calendarProgram: surroundings.calendarProgram,
     locale,
     isConnected: () => token.connected,

@@ -24,9 +24,8 @@ export function openFakeMac(changed: (state: MacState) => void = () => {}) {
     mayHide: true,
     permission: async () => 'allowed',
     authorize: async () => 'allowed',
-    schedule: async (_, reminders) => note({ reminders }),
+    schedule: async (reminders) => note({ reminders }),
     post: async (notice) => note({ notices: [...state.notices, notice] }),
-    stop() {},
   };
   return { state, calendars, calendarProgram, notifier };
 }

@@ -12,7 +12,6 @@ export type { AppleCalendar, CalendarProgram, MacNotifications };
 interface MacParts {
   desktop: Pick<Desktop, 'notifier' | 'openExternal' | 'onQuit'>;
   store: DreloStore;
-  userData: string;
   calendarProgram: CalendarProgram | undefined;
   locale(): Locale;
   isConnected(): boolean;

@@ -62,7 +62,6 @@ function openNotifications() {
   const notifications = new MacNotifications({
     store,
     notifier,
-    userData: '/data',
     locale: () => 'ko',
     isConnected,
     openExternal: vi.fn(),

@@ -36,10 +36,10 @@ function reminderTimes({ date, time }: Deadline) {
   ];
 }
 
-/** The reminders still to come, the earliest first. */
+/** The reminders that are still of use, the earliest first. */
 export function planReminders(
   { events, courses, sourceOf }: Schedule,
-  { prefix, locale, now }: { prefix: string; locale: Locale; now: number },
+  { locale, now }: { locale: Locale; now: number },
 ): Reminder[] {
   const reminders = standingEvents(events, sourceOf)
     .filter(isDeadline)
@@ -51,11 +51,11 @@ export function planReminders(
       if (!course || !isFollowed(course) || !source?.available || isDone) return [];
       return reminderTimes(event).map(({ at, until, heading }) => {
         const notice = { title: heading({}, { locale }), subtitle: course.title, body: event.title };
-        const id = prefix + digestJson([event.id, at, ...Object.values(notice)]);
+        const id = digestJson([deadlineKey(event, sourceOf), at]);
         return { id, at, until, lateTitle: dueSoon({}, { locale }), ...notice };
       });
     });
-  return reminders.filter(({ at }) => at > now).sort((one, other) => one.at - other.at);
+  return reminders.filter(({ until }) => until > now).sort((one, other) => one.at - other.at);
 }
 
 interface DeadlineChange {

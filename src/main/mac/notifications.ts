@@ -9,7 +9,6 @@ import { type Locale, text } from '#messages/text';
 import { Queue } from '#shared/queue';
 import type { CourseNews, DreloStore } from '../drelo/index.ts';
 import { storedJson } from '../local/checked.ts';
-import { digest } from '../local/digest.ts';
 import type { Notice, Notifier } from '../platform/port.ts';
 import { changedDeadlines, planReminders } from './notification-plan.ts';
 import { scheduleOf } from './schedule.ts';
@@ -46,7 +45,6 @@ const isNews = (published: number, since: number, now: number) =>
 interface Parts {
   store: DreloStore;
   notifier: Notifier;
-  userData: string;
   locale(): Locale;
   /** Whether an LMS token is saved. Without one, the deadlines may be out of date. */
   isConnected(): boolean;
@@ -116,11 +114,10 @@ export class MacNotifications implements CourseNews {
     }
   }
 
-  /** For good: once it has settled, the database may be closed. */
+  /** For good: once it has settled, the database may be closed. Reminders still come. */
   async stop(): Promise<void> {
     this.#isStopped = true;
     await this.#queue.idle();
-    this.#parts.notifier.stop();
   }
 
   #showTest(): Promise<void> {
@@ -159,16 +156,15 @@ export class MacNotifications implements CourseNews {
 
   async #reschedule(): Promise<void> {
     if (this.#isStopped) return;
-    const { store, notifier, userData, locale, isConnected } = this.#parts;
+    const { store, notifier, locale, isConnected } = this.#parts;
     const isWanted = this.#preferences().reminders;
     if (!isWanted && !store.database.preference(SCHEDULED)) return;
-    const prefix = `mivex-reminder-${digest(userData).slice(0, 16)}-`;
     const mayRemind = isWanted && (await this.#permission()) === 'allowed' && isConnected();
     const reminders = mayRemind
-      ? planReminders(scheduleOf(store), { prefix, locale: locale(), now: Date.now() })
+      ? planReminders(scheduleOf(store), { locale: locale(), now: Date.now() })
       : [];
     if (reminders.length > 0) store.database.setPreference(SCHEDULED, 'true');
-    await notifier.schedule(prefix, reminders);
+    await notifier.schedule(reminders);
     if (reminders.length === 0) store.database.setPreference(SCHEDULED, '');
   }
 

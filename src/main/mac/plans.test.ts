@@ -61,7 +61,7 @@ test.each<[DreloEvent, AssignmentSubmission['status'], string[][]]>([
     ],
   ],
   [moved({}), 'missing', [['Assignment due tomorrow', '04-06T09:00']]],
-  [due({ date: '2026-04-05', time: '18:00' }), 'unknown', [['Assignment due in 1 hour', '04-05T17:00']]],
+  [due({ date: '2026-04-05', time: '12:30' }), 'unknown', [['Assignment due in 1 hour', '04-05T11:30']]],
   [moved({}), 'submitted', []],
   [due({ completedAt: '2026-04-01' }), 'unsubmitted', []],
   [due({ status: 'review' }), 'unsubmitted', [['Assignment due tomorrow', '04-06T09:00']]],
@@ -69,7 +69,6 @@ test.each<[DreloEvent, AssignmentSubmission['status'], string[][]]>([
   [due({ kind: 'exam' }), 'unsubmitted', []],
 ])('reminders %#', (one, status, expected) => {
   const reminders = planReminders(scheduleWith(one, status), {
-    prefix: '',
     locale: 'en',
     now: inSeoul('04-05T12:00'),
   });

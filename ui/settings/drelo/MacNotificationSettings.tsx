@@ -17,6 +17,12 @@ const whenReminded = text(
   '24 hours and 1 hour before a deadline. For date-only deadlines, at 09:00 the day before.',
   '마감 24시간 전과 1시간 전. 마감 시간이 없으면 전날 09:00.',
 );
+const whileClosed = isMac
+  ? text(
+      'They come even while Mivex is closed. After you log in to your Mac, open it once.',
+      'Mivex를 닫아 둔 동안에도 알려 드려요. Mac에 다시 로그인하면 Mivex를 한 번 열어 주세요.',
+    )
+  : text('They come even while Mivex is closed.', 'Mivex를 닫아 둔 동안에도 알려 드려요.');
 const denied = text(
   'Allow notifications for Mivex in macOS System Settings.',
   '알림을 받으려면 Mac 시스템 설정에서 Mivex 알림을 허용해 주세요.',
@@ -68,7 +74,7 @@ export function MacNotificationSettings() {
         {NOTIFICATION_KINDS.map(([option, label]) => (
           <Checkbox
             key={option}
-            hint={option === 'reminders' && whenReminded()}
+            hint={option === 'reminders' && `${whenReminded()} ${whileClosed()}`}
             checked={status?.[option] ?? false}
             disabled={busy || !status || permission === 'unavailable'}
             onChange={({ target }) =>

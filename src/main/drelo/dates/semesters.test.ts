@@ -166,7 +166,7 @@ async function live({ title = 'Essay', days }: Semester) {
   const marks = { confirmed: '', review: '?', cancelled: 'x' };
   const reminders = planReminders(
     { events, courses: [course], sourceOf: (id) => store.source(id) },
-    { prefix: '', locale: 'en', now: Date.now() },
+    { locale: 'en', now: Date.now() },
   );
   return {
     events: events.map(({ title, date, time, endTime, status }) =>
