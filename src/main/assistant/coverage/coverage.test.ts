@@ -259,6 +259,11 @@ test('the pages of a long book are counted through the parts in which it is save
     'That page is outside this PDF, which has 102 pages.',
   );
 
+  reply('plan', { intent: 'material', evidence: 'file', tools: ['read_pages'], fileQuery: 'Reader' });
+  expect((await ask('What is on page 101?')).citations).toMatchObject([
+    { page: 1, title: 'Reader · 101–102' },
+  ]);
+
   planFor({ kind: 'named', titles: ['Reader'], printedPage: 'xii' });
   const { citations, assistantEvidence } = await ask('What is on page xii?');
   expect([citations, assistantEvidence]).toMatchObject([[{ page: 1 }], undefined]);
