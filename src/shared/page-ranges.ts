@@ -30,9 +30,11 @@ const upTo = String.raw`[-–~∼〜]|to\b|through\b|until\b|부터`;
 const andAlso = String.raw`[,&]|and\b|와|과|하고|및|그리고`;
 /** "3쪽 분량으로" says how long the answer shall be. */
 const noLength = String.raw`(?!\s*(?:분량|이내|이하|정도|내외|짜리|(?:으로|로)\s*(?:요약|정리|줄|써|작성)))`;
+/** "마지막 3쪽" are three pages. */
+const noCount = String.raw`(?<!\d|(?:마지막|처음|첫)\s*)`;
 const next = String.raw`(?:${unitBehind})?\s*(?:(?:${upTo}|${andAlso}|에서)\s*)+(?:${unitBefore})?\d+`;
 const mention = new RegExp(
-  String.raw`(?<![a-z])${unitBefore}\d+(?:${next})*|(?<!\d)\d+(?:${next})*${unitBehind}${noLength}`,
+  String.raw`(?<![a-z])${unitBefore}\d+(?:${next})*|${noCount}\d+(?:${next})*${unitBehind}${noLength}`,
   'gi',
 );
 const range = new RegExp(

@@ -3,6 +3,7 @@ import type { AssistantSource } from '../sources/index.ts';
 import { materialCoverageBatches } from './batches.ts';
 import { literalMaterialAnswer, literalPlaces } from './literal.ts';
 import { filesNamed, groupParts } from './names.ts';
+import { filesWithPages, placePages, wantedRanges } from './pages.ts';
 
 const file = (title: string, pages: string[] = []): AssistantSource => ({
   id: `document:${title}`,
@@ -58,6 +59,56 @@ test.each([
   );
   const found = groupParts(filesNamed(name, catalogue));
   expect(found.map((parts) => parts.map(({ title }) => title).join(' + '))).toEqual(versions);
+});
+
+describe('of a long book, which is saved in parts,', () => {
+  const catalogue = [
+    ...['Reader · 1–100', 'Reader · 101–200', 'Reader · 201–230'],
+    ...['Atlas · 1–100', 'Atlas · 101–150'],
+    ...['Rest · 101–200', 'Rest · 201–230', 'Part · 101–200', 'Problems · 10–20', 'Lecture 3'],
+  ].map((title) => file(title));
+
+  test.each([
+    ['pages 118 to 121', ['Reader'], 'Reader · 101–200: 18,19,20,21'],
+    ['118~121페이지', ['Reader'], 'Reader · 101–200: 18,19,20,21'],
+    ['118쪽부터 121쪽까지', ['Reader · 1–100'], 'Reader · 101–200: 18,19,20,21'],
+    ['pages 99-101', ['Reader · 101–200'], 'Reader · 1–100: 99,100; Reader · 101–200: 1'],
+    ['page 5', ['Reader'], 'Reader · 1–100: 5'],
+    ['page 5 of this part', ['Reader · 101–200'], 'Reader · 101–200: 5'],
+    ['page 5 of part 2', ['Reader', 105], 'Reader · 101–200: 5'],
+    ['and the next one?', ['Reader', 201], 'Reader · 201–230: 1'],
+    ['pages 229 to 232', ['Reader'], 'Reader · 201–230: 29,30; no 231 in Reader'],
+    ['page 400', ['Reader'], 'no 400 in Reader'],
+    ['pages 2, 3', ['Reader · 1–100', 'Reader · 101–200'], 'Reader · 1–100: 2,3'],
+    ['page 5', ['Rest'], 'no 5 in Rest'],
+    ['page 5', ['Part'], 'Part · 101–200: 5'],
+    ['page 105', ['Part'], 'Part · 101–200: 5'],
+    ['page 15', ['Problems'], 'Problems · 10–20: 15'],
+    ['page 105', ['Lecture 3'], 'Lecture 3: 105'],
+    [
+      'page 120, and what lecture 3 says',
+      ['Reader', 'Lecture 3'],
+      'all of Reader · 1–100, Reader · 101–200, Reader · 201–230, Lecture 3',
+    ],
+    ['all of pages 101 to 200', ['Reader', 101], 'all of Reader · 101–200'],
+    ['all of pages 150 to 210', ['Reader'], 'all of Reader · 101–200, Reader · 201–230'],
+    ['all of pages 10 to 60 of part 2', ['Reader · 101–200'], 'all of Reader · 101–200'],
+  ])('%j, planned as %j, means %s', (question, plan, expected) => {
+    const titles = plan.filter((one) => typeof one === 'string');
+    const physicalPage = plan.find((one) => typeof one === 'number');
+    const ranges = wantedRanges(question, { kind: 'named', titles, physicalPage });
+    const chosen = titles.flatMap((title) => filesNamed(title, catalogue));
+    const files = filesWithPages(chosen, ranges, catalogue);
+    const { pages, missing } = placePages(files, ranges);
+    const titleOf = (id: string) => id.replace('document:', '');
+    const found = pages
+      ? [
+          ...Object.entries(pages).map(([id, numbers]) => `${titleOf(id)}: ${numbers}`),
+          ...missing.map(({ title, page }) => `no ${page} in ${title}`),
+        ].join('; ')
+      : `all of ${files.map(({ title }) => title).join(', ')}`;
+    expect(found).toBe(expected);
+  });
 });
 
 describe('a phrase', () => {

@@ -16,7 +16,7 @@ import { type AssistantSource, type OriginalPageImage, passageOf, picturePages }
 import type { Evidence, Round, Turn } from '../state.ts';
 import { batchOf, type CoverageBatch, sourcesOf } from './batches.ts';
 import type { Material } from './material.ts';
-import { filesNamed } from './names.ts';
+import { filesNamed, partPages } from './names.ts';
 
 const pagesGap = text('{title} (pages {pages})', '{title} (페이지 {pages})');
 
@@ -57,7 +57,7 @@ export async function answerBatches(turn: Turn, evidence: Evidence, round: Round
     if (isFocused) await showPages(turn, round, { batch, pageImages }, { hits });
     const context = {
       ...shared,
-      question: questionFor(turn.question, index, reading),
+      question: questionFor(turn.question, index, reading, batch),
       needs: batch.needs,
       requiredCoverage: { items: batch.needs, missing: batch.missing ?? [] },
       materialSelection: selection,
@@ -86,11 +86,18 @@ const markedPages = ({ annotations }: Evidence, { evidence }: CoverageBatch) =>
     evidence.some((one) => one.source.id === sourceId && one.page === page),
   );
 
-function questionFor(question: string, index: number, { batches, material, isBelowTopics }: Reading): string {
+function questionFor(
+  question: string,
+  index: number,
+  { batches, material, isBelowTopics }: Reading,
+  { evidence }: CoverageBatch,
+): string {
   const isPortion = batches.length > 1;
+  const laterParts = sourcesOf(evidence).filter((source) => partPages(source).firstPage > 1);
   return [
     question,
     ...(isBelowTopics ? [batchQuestion.exam] : []),
+    ...laterParts.map((part) => batchQuestion.part(part.title, partPages(part).firstPage)),
     ...(isPortion ? [batchQuestion.portion(index + 1, batches.length)] : []),
     ...(material.isWhole && !isPortion ? [batchQuestion.whole] : []),
   ].join('\n');

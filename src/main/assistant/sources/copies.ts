@@ -6,14 +6,21 @@ import { type AssistantSource, documentIdOf } from './source.ts';
 
 const PARALLEL_READS = 4;
 
+/** The Word or Hangul file that a student's document was made of. The parts of a long one have none of their own. */
+const originalPath = ({ database }: SourceParts, documentId: string) =>
+  database
+    .statement('SELECT path FROM office_originals GROUP BY path HAVING count(*) = 1 AND document_id = ?')
+    .get(documentId)?.path;
+
 /** Undefined when the file is gone. */
-function storedFile({ database, store, files }: SourceParts, source: AssistantSource) {
+function storedFile(parts: SourceParts, source: AssistantSource) {
+  const { database, store, files } = parts;
   const documentId = documentIdOf(source);
   const stored = documentId
-    ? database.find('documents', documentId)?.storage_path
+    ? (originalPath(parts, documentId) ?? database.find('documents', documentId)?.storage_path)
     : store.source(source.id.replace(/^local:/, ''))?.versions.at(-1)?.path;
   try {
-    const path = files.documentPath(stored ?? '');
+    const path = files.documentPath(String(stored ?? ''));
     return { source, path, size: statSync(path).size };
   } catch {
     return undefined;

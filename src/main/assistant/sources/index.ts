@@ -21,7 +21,7 @@ export {
 } from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';
 export { isUnopenedOffice } from './office-texts.ts';
-export { OriginalPageUnavailable, selectDocumentPages } from './page-choice.ts';
+export { OriginalPageUnavailable, outsideFile, selectDocumentPages } from './page-choice.ts';
 export {
   cutPages,
   type OriginalPageBundle,

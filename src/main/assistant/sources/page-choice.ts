@@ -18,7 +18,7 @@ const broadQuestions = [
   /전체|요약|비교|제출|파일명|(?:뭘|무엇).{0,100}해야|어디.{0,100}시작/,
 ];
 
-const outsideFile = text(
+export const outsideFile = text(
   'That page is outside this PDF, which has {pageCount} pages.',
   '이 PDF는 {pageCount}페이지까지라 요청한 페이지가 없어요.',
 );

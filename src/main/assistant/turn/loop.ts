@@ -3,7 +3,7 @@ import { draftFromAnnotations } from '../answers/annotations.ts';
 import { answerInGeneral } from '../answers/general.ts';
 import { draftFromMaterials } from '../answers/materials.ts';
 import { draftFromRecords } from '../answers/records.ts';
-import { answerWithCoverage } from '../coverage/index.ts';
+import { answerWithCoverage, coverageOfBook } from '../coverage/index.ts';
 import type { AssistantParts, AssistantQuestion, AssistantReply } from '../parts.ts';
 import {
   type AssistantPlan,
@@ -53,7 +53,7 @@ async function runRound(turn: Turn, evidence: Evidence, round: Round): Promise<O
   if (!round.tools.size) return { answer: await answerInGeneral(turn, round) };
 
   beginLookups(turn, round);
-  const coverage = resolvedCoverage(plan);
+  const coverage = resolvedCoverage(plan) ?? (await coverageOfBook(turn, round));
   if (coverage && !isAnnotationsOnly(plan)) return answerWithCoverage(turn, evidence, round, coverage);
   const written = (await runTools(turn, evidence, round)) ?? (await writeDraft(turn, evidence, round));
   return 'draft' in written ? reviewDraft(turn, evidence, round, written) : written;
