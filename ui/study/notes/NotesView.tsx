@@ -11,9 +11,15 @@ import styles from './notes.module.css';
 import { SelectionActions } from './SelectionActions.tsx';
 import { useScrollLock } from './scroll-lock.ts';
 
+/** Of the notes on screen, be they stored or still written. */
+const formatOf = ({ draft, style }: NotesState) => draft?.style ?? style;
+
 /** The notes that stand on screen to their end. Long ones appear over several frames. */
-function useShownNotes({ status, content, style }: NotesState) {
+function useShownNotes(state: NotesState) {
+  const { status, content, style } = state;
   const [shown, setShown] = useState({ content: '', style });
+  const format = formatOf(state);
+  useEffect(() => setShown({ content: '', style: format }), [format]);
   useEffect(() => {
     if (status !== 'ready') return;
     let isCurrent = true;
@@ -67,8 +73,10 @@ export function NotesView(props: NotesViewProps) {
       tabIndex={0}
       data-tutorial-target="notes-content"
       data-has-text={text !== ''}
-      data-scroll-memory={`summary:${draft?.style ?? style}`}
-      data-scroll-ready={isShown || (status === 'ready' && content ? 'growing' : false)}
+      data-scroll-memory={`summary:${formatOf(state)}`}
+      data-scroll-ready={
+        isShown || draft !== undefined || (status === 'ready' && content ? 'growing' : false)
+      }
     >
       <SelectionActions container={container} notes={notesRef} onAskTutor={panel.onAskTutor} />
       {!text && progress}
