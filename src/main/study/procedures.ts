@@ -70,7 +70,8 @@ export function submitMockExamRun(
     if (!run || run.status === 'submitted') return run;
 
     const questions = questionsOf(database, run.mock_exam_id);
-    const isInTime = (timeLeft(run, now) ?? 0) >= -GRACE_MS;
+    const left = timeLeft(run, now);
+    const isInTime = (left ?? 0) >= -GRACE_MS;
     for (const { id } of questions) {
       const response = responses[id];
       if (isInTime && response !== undefined) storeAnswer(database, runId, id, response);
@@ -88,6 +89,8 @@ export function submitMockExamRun(
     return database.update('mock_exam_runs', runId, {
       status: 'submitted',
       submitted_at: now.toISOString(),
+      // By the same clock, which may have been set since the start: together they tell who has ended the run.
+      expires_at: left === null ? null : new Date(now.getTime() + left).toISOString(),
       correct_count: countCorrect(database, runId),
       gradable_count: grades.filter((grade) => grade !== null).length,
     });

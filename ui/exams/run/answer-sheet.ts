@@ -1,10 +1,16 @@
 import type { MockExamRunView } from '#contracts/mock-exams';
 import * as m from '#messages';
+import { text } from '#messages/text';
 import { Queue } from '#shared/queue';
 import { Store } from '../../data/store.ts';
 import { saveMockExamAnswer, submitMockExam } from '../../data/study-services.ts';
 import { createTypingPause } from '../../data/typing-pause.ts';
 import { toast } from '../../kit/toast.tsx';
+
+const timeUpUnanswered = text(
+  'Time is up. You gave no answer, so this attempt doesn’t count.',
+  '시간이 끝났어요. 쓴 답안이 없어서 이번 응시는 기록에 남지 않아요.',
+);
 
 interface SheetState {
   /** By question id, as they stand on the screen. */
@@ -85,7 +91,8 @@ export class AnswerSheet extends Store<SheetState> {
 
   timeUp = (): void => {
     if (this.state.isSubmitting) return;
-    toast.info(m.mock_exam_time_up());
+    const isAnswered = Object.values(this.state.responses).some((response) => response.trim());
+    toast.info(isAnswered ? m.mock_exam_time_up() : timeUpUnanswered());
     this.submit();
   };
 

@@ -57,7 +57,7 @@ interface SummaryHeaderProps {
 
 export function SummaryHeader({ panel, state, notesRef, settingsOpen, onOpenSettings }: SummaryHeaderProps) {
   const isGenerating = state.status === 'generating';
-  const hasText = Boolean(state.draft ?? state.content);
+  const hasText = Boolean(state.draft?.text ?? state.content);
   if (!hasText && !(isGenerating && state.generationCount > 0)) return <StudyArtifactHeader />;
 
   const settings = (
