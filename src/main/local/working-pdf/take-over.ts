@@ -11,7 +11,8 @@ import type { DeletedStamp, KeyedPage, KnownPages } from './known-pages.ts';
 import { movePageLinks } from './page-links.ts';
 import { marksOf, marksText, noMarks, type PageRecord, readPage, writePage } from './page-records.ts';
 import { shownBy } from './stamped-marks.ts';
-import type { FoundVersion, KnownPage } from './worker/index.ts';
+import type { FoundVersion, KnownPage, PageSigns } from './worker/index.ts';
+import type { EarlierSigns } from './worker/page-signs.ts';
 import { FRONT } from './worker/places.ts';
 
 const marksIn = ({ strokes, texts, highlights }: PageAnnotations) => [...strokes, ...texts, ...highlights];
@@ -32,6 +33,14 @@ function copied({ strokes, texts, highlights }: PageAnnotations): PageAnnotation
   const anew = <Mark extends { id: string }>(marks: Mark[]) =>
     marks.map((mark) => ({ ...mark, id: randomUUID() }));
   return { strokes: anew(strokes), texts: anew(texts), highlights: anew(highlights) };
+}
+
+/** The first version may come back from the course's site, so it stays among them however often others write the file. */
+const MOST_EARLIER = 20;
+
+function earlierSigns({ earlier = [], content, length, picture }: KnownPage, now: PageSigns): EarlierSigns[] {
+  const isKept = [now, ...earlier].some((signs) => signs.content === content && signs.picture === picture);
+  return isKept ? earlier : [...earlier, { content, length, picture }].slice(0, MOST_EARLIER);
 }
 
 /**
@@ -129,14 +138,14 @@ export function takeOver(
       .run(signs.length, id);
     const records = new Map(pages.marked(id).map((page) => [page, readPage(database, id, page)]));
     const now = new Map<number, PageRecord>();
-    const keys = new Map<number, number>();
+    const pagesNow = new Map<number, KnownPage>();
 
     for (const [index, page] of known.entries()) {
       const number = index + 1;
       const at = places[index];
       const row = page.gone && at ? pages.takeGone(id, page.key) : undefined;
       const record = page.gone ? row && unstamped({ row }) : records.get(number);
-      if (at) keys.set(at, page.key);
+      if (at) pagesNow.set(at, page);
       else if (!page.gone) pages.keepGone(id, page, known[index - 1]?.key ?? FRONT, record?.row);
       if (!record) continue;
       if (at) {
@@ -161,7 +170,10 @@ export function takeOver(
     movePageLinks(database, id, known, places);
 
     let nextKey = Math.max(pages.nextKey(id), ...known.map(({ key }) => key + 1));
-    const keyed = signs.map((page, index): KeyedPage => ({ ...page, key: keys.get(index + 1) ?? nextKey++ }));
+    const keyed = signs.map((now, index): KeyedPage => {
+      const page = pagesNow.get(index + 1);
+      return page ? { ...now, key: page.key, earlier: earlierSigns(page, now) } : { ...now, key: nextKey++ };
+    });
     pages.note(id, saves, keyed, nextKey);
     return changes;
   });

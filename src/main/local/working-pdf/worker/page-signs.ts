@@ -28,6 +28,10 @@ export const pageSignsSchema = z.object({
 });
 export type PageSigns = z.infer<typeof pageSignsSchema>;
 
+/** What a page was in an earlier version of the file, which may come back. */
+export const earlierSignsSchema = z.object({ content: z.string(), length: z.int(), picture: z.string() });
+export type EarlierSigns = z.infer<typeof earlierSignsSchema>;
+
 const START_BYTES = 32;
 /** Less than this is a part of many contents. */
 const LEAST_BYTES = 16;
@@ -94,19 +98,30 @@ function holds(content: Buffer, { start, length, content: digest }: PageSigns): 
 }
 
 /** Many programs put something around a page's content, which others don't have: a known content inside tells the page. */
-function contentSigns(content: Buffer, known: PageSigns[]): Pick<PageSigns, 'content' | 'length' | 'start'> {
+function contentSigns(
+  content: Buffer,
+  known: PageSigns[],
+  contents: Set<string>,
+): Pick<PageSigns, 'content' | 'length' | 'start'> {
   const { length } = content;
   const whole = { content: digestOf(content), length, start: content.toString('base64', 0, START_BYTES) };
-  if (known.some((page) => page.content === whole.content)) return whole;
+  if (contents.has(whole.content)) return whole;
   const inside = known.find((page) => page.length >= LEAST_BYTES && holds(content, page));
   return inside ? { content: inside.content, length: inside.length, start: inside.start } : whole;
 }
 
-export function signsOf(file: PdfFile, saves: Saves, known: PageSigns[] = []): PageSigns[] {
+export function signsOf(
+  file: PdfFile,
+  saves: Saves,
+  known: (PageSigns & { earlier?: EarlierSigns[] })[] = [],
+): PageSigns[] {
   const frames = framesOf(file);
   const longestFirst = known.toSorted((one, other) => other.length - one.length);
+  const contents = new Set(
+    known.flatMap((page) => [page, ...(page.earlier ?? [])].map(({ content }) => content)),
+  );
   return file.pages().map((page, index) => ({
-    ...contentSigns(contentOf(file, page), longestFirst),
+    ...contentSigns(contentOf(file, page), longestFirst, contents),
     picture: largestPicture(file, page),
     names: namesOn(file, page, saves),
     frame: frames[index],
