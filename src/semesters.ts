@@ -279,10 +279,10 @@ export const isTaught = ({ onSite, startsOn, endsOn }: DatedCourse, today: strin
 export function ownClassesLike(semesters: Semesters, onSite: DreloCourse, today: string): CourseOfStudent[] {
   const { startsOn, endsOn } = datedOnSite(onSite, today);
   return allCourses(semesters).filter(({ addedOn = '', ...own }) => {
-    // A class of the holidays is filed under the half of the year before them, which may be over long before it ends.
-    const isTypedAhead = [own, monthsOf(own.term)].some(
-      (term) => addedOn && [startsOn, today].some((day) => day <= lastDayAhead(addedOn, term)),
-    );
+    // What begins too late for a term of its half of the year is of the holidays, in which students type the next one's hours.
+    const isOfHolidays = monthsOf(own.term).endsOn < daysAfter(own.startsOn, SHORTEST_TERM);
+    const lastDay = addedOn && lastDayAhead(isOfHolidays ? own.endsOn : addedOn, own);
+    const isTypedAhead = [startsOn, today].some((day) => day <= lastDay);
     const isInTime = startsOn <= own.endsOn || isTypedAhead;
     return !own.onSite && isInTime && (own.startsOn <= endsOn || (addedOn && addedOn <= endsOn));
   });
