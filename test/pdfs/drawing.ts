@@ -6,7 +6,7 @@ export async function savePdf(document: PDFDocument, useObjectStreams = false) {
   return (await document.save({ useObjectStreams, addDefaultPage: false, objectsPerTick: Infinity })) as Pdf;
 }
 
-const utf16 = (text: string) =>
+export const utf16 = (text: string) =>
   Array.from({ length: text.length }, (_, at) => text.charCodeAt(at).toString(16).padStart(4, '0')).join('');
 
 /** Adds content in PDF's own language to a page, with the font or picture that it calls `/name`. */

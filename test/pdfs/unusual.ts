@@ -1,5 +1,5 @@
 import { PDFDict, PDFDocument, PDFHexString, PDFName, PDFNumber } from '@cantoo/pdf-lib';
-import { draw, drawKorean, koreanFont, namedFont, type Pdf, savePdf } from './drawing.ts';
+import { draw, drawKorean, koreanFont, namedFont, type Pdf, savePdf, utf16 } from './drawing.ts';
 import { lecturePdf, textDocument, textPdf } from './lectures.ts';
 
 const asText = (bytes: Uint8Array) => Array.from(bytes, (byte) => String.fromCharCode(byte)).join('');
@@ -255,16 +255,22 @@ export async function stretchedKoreanPdf(
   return savePdf(document);
 }
 
-/** Four characters in a font that is only named. */
-export async function namedFontPdf(name: string, ordering: string, encoding: string) {
+/** A square for each character, from the top left, so many in a line. */
+export const CHARACTER_GRID = { columns: 200, size: 12 };
+
+/** Texts in fonts that are only named, and by the same name. */
+export async function namedFontPdf(texts: { ordering: string; encoding: string; text: string }[]) {
+  const { columns, size } = CHARACTER_GRID;
   const document = await PDFDocument.create();
-  drawKorean(
-    document.addPage([300, 100]),
-    namedFont(document, name, ordering, encoding),
-    '中文大小',
-    20,
-    30,
-    40,
-  );
+  const lines = texts.flatMap(({ text, ...font }) => {
+    const ref = namedFont(document, 'ArialUnicodeMS', font.ordering, font.encoding);
+    const pieces = text.match(new RegExp(`.{1,${columns}}`, 'gu')) ?? [];
+    return pieces.map((piece) => ({ piece, ref, name: font.ordering }));
+  });
+  const page = document.addPage([columns * size, lines.length * size]);
+  for (const [row, { piece, ref, name }] of lines.entries()) {
+    const y = (lines.length - row - 0.85) * size;
+    draw(page, `BT /${name} ${size} Tf 0 ${y} Td <${utf16(piece)}> Tj ET`, 'Font', name, ref);
+  }
   return savePdf(document);
 }

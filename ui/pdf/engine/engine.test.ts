@@ -100,13 +100,36 @@ test('Korean words are told from letters that a stretched line has apart', async
   expect(await loadPlainText(await open(pdfs.stretchedKoreanPdf(lines)), 1)).toBe(text);
 });
 
-test.each([
-  ['KozMinPro-Regular', 'Japan1', 'UniJIS-UTF16-H'],
-  ['STSong-Light', 'GB1', 'UniGB-UTF16-H'],
-  ['MSung-Light', 'CNS1', 'UniCNS-UTF16-H'],
-])('text in %s, which is not embedded, is drawn', async (...font) => {
-  const ink = inkOf(await loadPageBitmap(await open(pdfs.namedFontPdf(...font)), 1, 1));
-  expect(ink.right - ink.left).toBeGreaterThan(140);
+/** The characters that a country's encoding has in these rows, where the usual ones come first. In whole lines. */
+function charactersIn(encoding: string, firstRow: number, lastRow: number): string {
+  const decoder = new TextDecoder(encoding);
+  const characters: string[] = [];
+  for (let row = firstRow; row <= lastRow; row++)
+    for (let cell = 0xa1; cell < 0xff; cell++) characters.push(decoder.decode(new Uint8Array([row, cell])));
+  const known = characters.filter((character) => /^[\p{Script=Han}\p{Script=Hangul}]$/u.test(character));
+  return known.slice(0, known.length - (known.length % pdfs.CHARACTER_GRID.columns)).join('');
+}
+
+test('all usual characters are drawn, although a PDF names one missing font for several scripts', async () => {
+  const texts = [
+    { ordering: 'Japan1', encoding: 'UniJIS-UCS2-H', text: charactersIn('euc-jp', 0xb0, 0xf4) },
+    { ordering: 'GB1', encoding: 'UniGB-UCS2-H', text: charactersIn('gbk', 0xb0, 0xd7) },
+    { ordering: 'CNS1', encoding: 'UniCNS-UCS2-H', text: charactersIn('big5', 0xa4, 0xc6) },
+    { ordering: 'Korea1', encoding: 'UniKS-UCS2-H', text: charactersIn('euc-kr', 0xb0, 0xc8) },
+  ];
+  const { width, data } = await loadPageBitmap(await open(pdfs.namedFontPdf(texts)), 1, 1);
+  const { columns, size } = pdfs.CHARACTER_GRID;
+  const hasInk = (cell: number) => {
+    const corner = Math.floor(cell / columns) * size * width + (cell % columns) * size;
+    for (let at = 0; at < size * size; at++) {
+      const pixel = corner + Math.floor(at / size) * width + (at % size);
+      if ((data[pixel * 4] ?? 255) < 160) return true;
+    }
+    return false;
+  };
+  const characters = [...texts.map(({ text }) => text).join('')];
+  expect(characters.length).toBeGreaterThan(15_000);
+  expect(characters.filter((_, cell) => !hasInk(cell)).join('')).toBe('');
 });
 
 test.each([

@@ -15,8 +15,8 @@ import { hideMarks } from './annotations.ts';
 import { adoptCanvas, contextOf, dropCanvas, paintLent, withinFrame } from './canvases.ts';
 import { closeDocument, documentToShow, fetchDocument, keepDocument, wholeDocument } from './documents.ts';
 import { extractPages } from './extract-pages.ts';
+import { offerFallbackFonts, warmKoreanFont } from './fallback-fonts.ts';
 import { encodeJpeg, jpegPaper } from './jpeg.ts';
-import { offerKoreanFont, warmKoreanFont } from './korean-font.ts';
 import { LoadedFile } from './loaded-file.ts';
 import { withPagePixels } from './page-pixels.ts';
 import { readPageLabels, readPlainText, readTextLayer } from './page-text.ts';
@@ -33,7 +33,7 @@ const operations: {
 } = {
   async load({ module }) {
     pdfium = await Pdfium.load(module);
-    offerKoreanFont(pdfium);
+    offerFallbackFonts(pdfium);
     warmCode(pdfium);
   },
   warm() {
