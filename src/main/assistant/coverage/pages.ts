@@ -7,68 +7,77 @@ import {
   type PageRange,
   pagesIn,
 } from '#shared/page-ranges';
-import type { AssistantSource } from '../sources/index.ts';
-import { groupParts, overlap, partPages, wholeTitle } from './names.ts';
+import { foldLetters, phrasePattern } from '#shared/search';
+import { type AssistantSource, matchAssistantFiles } from '../sources/index.ts';
+import { groupParts, isPart, overlap, partPages, partsThat, plainName, wholeTitle } from './names.ts';
 
 type Named = Extract<AssistantMaterialCoverage, { kind: 'named' }>;
 
-/** Too many pages to attach: the files that hold them are read like any other. */
-const isLong = ({ firstPage, lastPage }: PageRange) => lastPage - firstPage >= MAX_RANGE;
-
-const onePage = (page: number): PageRange => ({ firstPage: page, lastPage: page });
-
 /** The pages that a question names, or else the one of its plan, which names no more than one. */
-export function wantedRanges(question: string, { titles, physicalPage }: Named): PageRange[] {
+function wantedRanges(question: string, { titles, physicalPage, printedPage }: Named): PageRange[] {
   const named = mentionedPages(question).filter(({ firstPage, lastPage }) => firstPage <= lastPage);
   // Of several files, the question alone doesn't tell whose pages these are.
-  if (!physicalPage) return new Set(titles.map(wholeTitle)).size === 1 ? named : [];
-  const planned = onePage(physicalPage);
+  if (!physicalPage) return printedPage || new Set(titles.map(wholeTitle)).size > 1 ? [] : named;
+  const planned = { firstPage: physicalPage, lastPage: physicalPage };
   return named.some((range) => overlap(range, planned)) ? named : [planned];
 }
 
-/**
- * Beyond a book's first part, pages are counted through all of it, also where the plan names one part. Of a long range, only
- * the parts that hold it have to be read.
- */
-export function filesWithPages(
-  files: AssistantSource[],
-  ranges: PageRange[],
-  catalogue: AssistantSource[],
-): AssistantSource[] {
-  const isBeyondPart = ranges.some(({ lastPage }) => lastPage > PAGES_PER_UPLOAD_PART);
-  const books = isBeyondPart ? groupParts(catalogue) : [];
-  return groupParts(files).flatMap((chosen) => {
-    const parts = books.find((book) => chosen.some((part) => book.includes(part))) ?? chosen;
-    const holding = parts.filter((part) => ranges.some((range) => overlap(range, partPages(part))));
-    return ranges.some(isLong) && holding.length ? holding : parts;
-  });
-}
-
-export interface PlacedPages {
+export interface FoundPages {
   /** By the id of the file that holds them, as they are counted there. Undefined where all of the files is meant. */
   pages?: Record<string, number[]>;
   /** The first page that no part of a book holds. */
-  missing: { title: string; page: number }[];
+  missing?: { title: string; page: number }[];
   isRange?: boolean;
 }
 
-export function placePages(files: AssistantSource[], ranges: PageRange[]): PlacedPages {
-  const wanted = ranges.filter((range) => !isLong(range)).flatMap(pagesIn);
-  if (!wanted.length) return { missing: [] };
-  const pages: Record<string, number[]> = {};
-  const missing: PlacedPages['missing'] = [];
-  for (const parts of groupParts(files)) {
-    const found = new Set<number>();
-    for (const part of parts) {
-      const held = wanted.filter((page) => overlap(partPages(part), onePage(page)));
-      for (const page of held) found.add(page);
-      if (held.length) pages[part.id] = held.map((page) => page - partPages(part).firstPage + 1);
-      // "Page 5" of a later part alone is its own.
-      else if (parts.length === 1) pages[part.id] = wanted;
-    }
-    const lost = wanted.find((page) => !found.has(page));
-    const isLost = lost && (found.size || parts.length > 1);
-    if (isLost) missing.push({ title: wholeTitle(parts[0]?.title ?? ''), page: lost });
+/** Also returns the files to read: the pages may lie in other parts of a book than in those that were chosen. */
+export function findPages(
+  question: string,
+  coverage: Named,
+  { files, catalogue }: { files: AssistantSource[]; catalogue: AssistantSource[] },
+): FoundPages & { files: AssistantSource[] } {
+  const ranges = wantedRanges(question, coverage);
+  // Before that, a later part's own pages may be meant.
+  const isBeyondPart = ranges.some(({ lastPage }) => lastPage > PAGES_PER_UPLOAD_PART);
+  const books = groupParts(isBeyondPart ? catalogue : files).filter((parts) =>
+    parts.some((part) => files.includes(part)),
+  );
+
+  // Too many pages to attach: the parts that hold them are read like any other file.
+  const isLong = ranges.some(({ firstPage, lastPage }) => lastPage - firstPage >= MAX_RANGE);
+  if (isLong || !ranges.length) {
+    const holdSome = (part: AssistantSource) => ranges.some((range) => overlap(range, partPages(part)));
+    return { files: partsThat(holdSome, books.flat()) };
   }
-  return { pages, missing, isRange: wanted.length > 1 };
+
+  const wanted = ranges.flatMap(pagesIn);
+  const pages: Record<string, number[]> = {};
+  const missing: FoundPages['missing'] = [];
+  for (const parts of books) {
+    const found = parts.flatMap((part) => {
+      const { firstPage, lastPage } = partPages(part);
+      const held = wanted.filter((page) => firstPage <= page && page <= lastPage);
+      if (held.length) pages[part.id] = held.map((page) => page - firstPage + 1);
+      return held;
+    });
+    const lost = wanted.find((page) => !found.includes(page));
+    const [first, second] = parts;
+    // "Page 5" of a later part alone is its own.
+    if (first && !second && !found.length) pages[first.id] = wanted;
+    else if (first && lost) missing.push({ title: wholeTitle(first.title), page: lost });
+  }
+  return { files: books.flat(), pages, missing, isRange: wanted.length > 1 };
+}
+
+/** The long book that a text names. */
+export function bookNamedIn(text: string, catalogue: AssistantSource[]): string | undefined {
+  const words = foldLetters(text);
+  const books = new Set(catalogue.filter(isPart).map(({ title }) => plainName(title)));
+  const named = [...books].filter((book) => {
+    // "OS" stands in "most" too, and "Lecture" in the names of other files.
+    const asWord = new RegExp(`(?<![\\p{L}\\d])${phrasePattern(book)}(?![a-z\\d])`, 'iu');
+    const isOnlyOne = matchAssistantFiles(book, catalogue).every(({ title }) => plainName(title) === book);
+    return isOnlyOne && asWord.test(words);
+  });
+  return named.length === 1 ? named[0] : undefined;
 }

@@ -3,7 +3,7 @@ import type { AssistantSource } from '../sources/index.ts';
 import { materialCoverageBatches } from './batches.ts';
 import { literalMaterialAnswer, literalPlaces } from './literal.ts';
 import { filesNamed, groupParts } from './names.ts';
-import { filesWithPages, placePages, wantedRanges } from './pages.ts';
+import { bookNamedIn, findPages } from './pages.ts';
 
 const file = (title: string, pages: string[] = []): AssistantSource => ({
   id: `document:${title}`,
@@ -93,13 +93,16 @@ describe('of a long book, which is saved in parts,', () => {
     ['all of pages 101 to 200', ['Reader', 101], 'all of Reader · 101–200'],
     ['all of pages 150 to 210', ['Reader'], 'all of Reader · 101–200, Reader · 201–230'],
     ['all of pages 10 to 60 of part 2', ['Reader · 101–200'], 'all of Reader · 101–200'],
+    ['page 3 and pages 120 to 190', ['Reader'], 'all of Reader · 1–100, Reader · 101–200'],
   ])('%j, planned as %j, means %s', (question, plan, expected) => {
     const titles = plan.filter((one) => typeof one === 'string');
     const physicalPage = plan.find((one) => typeof one === 'number');
-    const ranges = wantedRanges(question, { kind: 'named', titles, physicalPage });
     const chosen = titles.flatMap((title) => filesNamed(title, catalogue));
-    const files = filesWithPages(chosen, ranges, catalogue);
-    const { pages, missing } = placePages(files, ranges);
+    const {
+      files,
+      pages,
+      missing = [],
+    } = findPages(question, { kind: 'named', titles, physicalPage }, { files: chosen, catalogue });
     const titleOf = (id: string) => id.replace('document:', '');
     const found = pages
       ? [
@@ -108,6 +111,17 @@ describe('of a long book, which is saved in parts,', () => {
         ].join('; ')
       : `all of ${files.map(({ title }) => title).join(', ')}`;
     expect(found).toBe(expected);
+  });
+
+  test.each([
+    ['What is on page 5 of the reader?', 'Reader'],
+    ['아틀라스(Atlas)의 5쪽', 'Atlas'],
+    ['What is on page 5 of the Reader and of the Atlas?', undefined],
+    ['What is on page 5 of the most recent lecture?', undefined],
+    ['OS 5쪽', 'OS'],
+  ])('%j names %s', (question, book) => {
+    const others = ['OS · 1–100', 'Lecture · 1–100', 'A / Lecture 4'].map((title) => file(title));
+    expect(bookNamedIn(question, [...catalogue, ...others])).toBe(book);
   });
 });
 

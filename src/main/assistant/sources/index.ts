@@ -21,7 +21,12 @@ export {
 } from './files.ts';
 export { instructorAnswer, readCourseProfiles } from './instructors.ts';
 export { isUnopenedOffice } from './office-texts.ts';
-export { OriginalPageUnavailable, outsideFile, selectDocumentPages } from './page-choice.ts';
+export {
+  findPrintedPage,
+  OriginalPageUnavailable,
+  outsideFile,
+  selectDocumentPages,
+} from './page-choice.ts';
 export {
   cutPages,
   type OriginalPageBundle,
