@@ -19,7 +19,7 @@ const whenReminded = text(
 );
 const whileClosed = isMac
   ? text(
-      'They come even while Mivex is closed. After you log in to your Mac, open it once.',
+      'They come even while Mivex is closed. After you log in to your Mac, open Mivex once.',
       'Mivex를 닫아 둔 동안에도 알려 드려요. Mac에 다시 로그인하면 Mivex를 한 번 열어 주세요.',
     )
   : text('They come even while Mivex is closed.', 'Mivex를 닫아 둔 동안에도 알려 드려요.');
