@@ -69,7 +69,7 @@ function openNotifications() {
   const status = () => notifications.request({ action: 'status' });
   const set = (option: 'announcements' | 'reminders', enabled = true) =>
     notifications.request({ action: 'set', option, enabled });
-  return { notifications, notifier, state, isConnected, status, set };
+  return { notifications, notifier, store, state, isConnected, status, set };
 }
 
 test('only what is published after switching on is told, and reminders end with the connection', async () => {
@@ -89,6 +89,15 @@ test('only what is published after switching on is told, and reminders end with 
   isConnected.mockReturnValue(false);
   notifications.refresh();
   await status();
+  expect(state.reminders).toEqual([]);
+});
+
+test('work that is marked as done just before Mivex closes takes its reminders along', async () => {
+  const { notifications, store, state, set } = openNotifications();
+  await set('reminders');
+  expect(state.reminders).toHaveLength(1);
+  store.setEventCompleted(essay.id, true);
+  await notifications.stop();
   expect(state.reminders).toEqual([]);
 });
 

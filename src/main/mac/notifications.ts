@@ -84,7 +84,7 @@ export class MacNotifications implements CourseNews {
 
   /** Plans the reminders anew. Calls that come while one waits for its turn are served by that one. */
   refresh(): void {
-    if (this.#isRefreshWaiting) return;
+    if (this.#isRefreshWaiting || this.#isStopped) return;
     this.#isRefreshWaiting = true;
     this.#queue
       .run(() => {
@@ -114,8 +114,12 @@ export class MacNotifications implements CourseNews {
     }
   }
 
-  /** For good: once it has settled, the database may be closed. Reminders still come. */
+  /**
+   * For good: once it has settled, the database may be closed. Reminders still come, so they are planned a last time: a
+   * pass that was cut off may have learned that work is handed in, or the student may have marked it meanwhile.
+   */
   async stop(): Promise<void> {
+    this.refresh();
     this.#isStopped = true;
     await this.#queue.idle();
   }
@@ -155,7 +159,6 @@ export class MacNotifications implements CourseNews {
   }
 
   async #reschedule(): Promise<void> {
-    if (this.#isStopped) return;
     const { store, notifier, locale, isConnected } = this.#parts;
     const isWanted = this.#preferences().reminders;
     if (!isWanted && !store.database.preference(SCHEDULED)) return;

@@ -20,7 +20,8 @@ export function openNotifier(command: NoticeCommand, { folder, program }: Place)
     permission,
     authorize: permission,
     async schedule(reminders) {
-      if (await writeReminders(reminders, command, folder)) await startKeeper(folder, program);
+      const words = (await command.waitingWords?.()) ?? command.words;
+      if (await writeReminders(reminders, { ...command, words }, folder)) await startKeeper(folder, program);
     },
     post: (notice) => showNotice(command, notice),
   };

@@ -12,18 +12,19 @@
 longest_wait=15
 # A clock that goes back by more was wrong before.
 correction=60
+# By then a command that fails has told so. Each further try waits twice as long.
+first_pause=30
 
 keep_reminders() {
-  folder=${0%/*}
+  folder=$(cd "${0%/*}" && pwd) || return
   program=$1
   cd / && exec </dev/null >/dev/null 2>&1 || return
-  umask 077
   set -fC
   IFS=$(printf '\t')
-  echo $$ >|"$folder/keeper"
+  echo $$ 1<>"$folder/keeper" # in place, which a full disk allows
   now=0
   next=0
-  pause=$longest_wait
+  pause=$first_pause
   while is_wanted; do
     last=$now
     now=$(date +%s)
@@ -50,14 +51,14 @@ has_right_clock() {
 # Sets `next` to when it is to be called again, or to nothing after the last reminder.
 show_due() {
   next=
-  has_failed=
+  has_tried=
   {
     IFS= read -r command
     while IFS= read -r line; do consider $line; done
   } <"$folder/list"
-  if [ -z "$has_failed" ]; then
-    pause=$longest_wait
-  else # the desktop may still be starting, or have nothing that shows notices
+  if [ -z "$has_tried" ]; then
+    pause=$first_pause
+  else # look again: the desktop may still be starting, or have nothing that shows notices
     [ -n "$next" ] && [ "$next" -lt $((now + pause)) ] || next=$((now + pause))
     pause=$((pause * 2))
   fi
@@ -73,8 +74,16 @@ consider() {
     [ -e "$mark" ] && [ "$from" -gt $((now + correction)) ] && true >"$mark-"
     next=${next:-$from}
   elif [ "$until" -gt "$now" ] && { true >"$mark"; } 2>/dev/null; then
-    $command "$@" </dev/null && return
-    true >"$mark-"
-    has_failed=yes
+    has_tried=yes
+    show "$@" </dev/null &
   fi
+}
+
+# The command may stay for as long as the notice does, and prints `default` when the student clicks on that.
+show() {
+  choice=$($command "$@")
+  code=$?
+  # Signals end it when the student logs out: the notice was there.
+  [ "$code" -eq 0 ] || [ "$code" -gt 128 ] || true >"$mark-"
+  [ "$choice" != default ] || { cd && exec "$program"; }
 }

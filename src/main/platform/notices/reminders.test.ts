@@ -20,6 +20,7 @@ const machine = `
 . "$0"
 date() { echo "$clock"; }
 sleep() {
+  wait
   clock=$((clock + $1))
   [ "$clock" -lt "$end" ] && return
   set -- $awake
@@ -33,7 +34,9 @@ sleep() {
 has_right_clock() { [ "$clock" -lt "$wrong_from" ]; }
 note() {
   echo "$clock" >>"$folder/../tries"
-  [ "$clock" -ge "$desktop_from" ] && echo "$clock $2" >>"$folder/../shown"
+  [ "$clock" -ge "$desktop_from" ] || return
+  echo "$clock $2" >>"$folder/../shown"
+  return "$code"
 }
 IFS=$(printf '\t')
 keep_reminders "$@"
@@ -63,6 +66,8 @@ interface Surroundings {
   wrongFrom?: number;
   /** When the desktop begins to show notices. */
   desktopFrom?: number;
+  /** How the command that has shown a notice ends. */
+  code?: number;
   /** What is gone when the machine wakes up. */
   removes?: string;
 }
@@ -87,7 +92,7 @@ function openLibrary() {
     async keep(
       shell: string[],
       [from = 0, to = 0, ...later]: number[],
-      { wrongFrom = 1e9, desktopFrom = 0, removes = '' }: Surroundings = {},
+      { wrongFrom = 1e9, desktopFrom = 0, code = 0, removes = '' }: Surroundings = {},
     ) {
       const [name = 'sh', ...options] = shell;
       const keeper = spawn(name, [...options, '-c', machine, join(folder, 'keeper.sh'), program], {
@@ -99,6 +104,7 @@ function openLibrary() {
           awake: later.join('\t'),
           wrong_from: String(wrongFrom),
           desktop_from: String(desktopFrom),
+          code: String(code),
           removes,
         },
       });
@@ -165,12 +171,20 @@ const cases: [string, (library: Library, keep: Keep) => Promise<void>, string[]]
     [`${8 * hour} essay`],
   ],
   [
-    'as soon as the desktop can show it',
+    'once, although a logout ends the command that waits for a click',
+    async ({ plan }, keep) => {
+      await plan(0, reminder('essay', hour, 24 * hour));
+      await keep([hour - 20, hour + 300, night, night + 60], { code: 128 + 15 });
+    },
+    [`${hour} essay`],
+  ],
+  [
+    'soon after the desktop can show it',
     async ({ plan }, keep) => {
       await plan(0, reminder('essay', hour, 24 * hour));
       await keep([2 * hour, 2 * hour + 300], { desktopFrom: 2 * hour + 40 });
     },
-    [`${2 * hour + 45} essay`],
+    [`${2 * hour + 90} essay`],
   ],
 ];
 
@@ -179,7 +193,7 @@ test.each(shells.flatMap((shell) => cases.map((each) => [shell, ...each] as cons
   async (shell, _, live, shown) => {
     const library = openLibrary();
     await live(library, (...options) => library.keep(shell, ...options));
-    expect(library.shown()).toEqual(shown);
+    expect(library.shown().sort()).toEqual(shown.sort()); // of two at once, either may be first
   },
 );
 
