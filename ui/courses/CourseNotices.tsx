@@ -25,10 +25,10 @@ const toSettings = (label: string) => (
   </ButtonLink>
 );
 
-/** Stays until the student has chosen, were it for none of them. */
-export function NewCourses({ courses }: Pick<DreloSnapshot, 'courses'>) {
+/** Stays until the student has chosen, were it for none of them. Without a connection, there is nowhere to choose. */
+export function NewCourses({ connected, courses }: Pick<DreloSnapshot, 'connected' | 'courses'>) {
   const titles = courses.filter(isUndecided).map(({ title }) => title);
-  if (titles.length === 0) return null;
+  if (!connected || titles.length === 0) return null;
   return (
     <div className={styles.notices}>
       <Notice action={toSettings(common.chooseCourses())}>{newOnDrelo({ titles: titles.join(', ') })}</Notice>

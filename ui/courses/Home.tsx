@@ -76,7 +76,7 @@ export function Home({ term, view }: { term?: string; view: HomeView }) {
         )}
       </PageHeader>
       <CourseNotices drelo={data?.drelo} loadError={loadError} />
-      {data && view !== 'archived' && <NewCourses courses={data.drelo.courses} />}
+      {data && view !== 'archived' && <NewCourses {...data.drelo} />}
       {!data && !loadError && <Waiting />}
       {termId && data && <TermBody data={data} termId={termId} view={view} />}
     </Page>
