@@ -35,12 +35,13 @@ function copied({ strokes, texts, highlights }: PageAnnotations): PageAnnotation
   return { strokes: anew(strokes), texts: anew(texts), highlights: anew(highlights) };
 }
 
-/** The first version may come back from the course's site, so it stays among them however often others write the file. */
 const MOST_EARLIER = 20;
 
+/** The latest last. The first version may come back from the course's site, however often others write the file. */
 function earlierSigns({ earlier = [], content, length, picture }: KnownPage, now: PageSigns): EarlierSigns[] {
-  const isKept = [now, ...earlier].some((signs) => signs.content === content && signs.picture === picture);
-  return isKept ? earlier : [...earlier, { content, length, picture }].slice(0, MOST_EARLIER);
+  if (now.content === content && now.picture === picture) return earlier;
+  const [first, ...later] = [...earlier, { content, length, picture }];
+  return [first, ...later.slice(1 - MOST_EARLIER)];
 }
 
 /**

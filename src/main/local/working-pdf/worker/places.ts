@@ -20,7 +20,7 @@ export interface PageBefore extends PageSigns {
   key: number;
   /** Only if another program has removed it. */
   gone?: z.infer<typeof goneSchema>;
-  /** The first version first. */
+  /** The latest last. */
   earlier?: EarlierSigns[];
 }
 
@@ -79,7 +79,9 @@ function asThere(before: PageBefore[], signs: PageSigns[]): PageBefore[] {
   const others = new Set(before.flatMap((page) => (page.gone ? [] : looksOf(page))));
   const isBack = (looks: string) => there.has(looks) && !others.has(looks);
   return before.map((page) =>
-    there.has(looksOf(page)) ? page : { ...page, ...page.earlier?.find((signs) => isBack(looksOf(signs))) },
+    there.has(looksOf(page))
+      ? page
+      : { ...page, ...page.earlier?.findLast((signs) => isBack(looksOf(signs))) },
   );
 }
 
@@ -125,7 +127,7 @@ class PageFinder {
     const contents = new Set(this.#pages.map(({ content }) => content));
     const isWrittenAnew = !this.#there.some(({ content }) => contents.has(content));
     if (isWrittenAnew) {
-      this.#place((_, page) => this.#pictured(page), true);
+      if (this.#areMostPicturesKnown()) this.#place((_, page) => this.#pictured(page), true);
       this.#place((_, page) => this.#named(this.#free(), page));
     }
     // What isn't recognised was changed where it was, behind the same page, unless another one is there now.
@@ -179,6 +181,13 @@ class PageFinder {
     const names = new Set(this.#pages[page - 1]?.names);
     const named = among.filter((at) => this.#there[at - 1]?.names.some((name) => names.has(name)));
     return named.length === 1 ? named[0] : undefined;
+  }
+
+  /** Beside pictures that a program has made anew, one may have the measures of another by chance. */
+  #areMostPicturesKnown(): boolean {
+    const pictured = this.#there.filter(({ picture }) => picture);
+    const known = pictured.filter((one) => this.#pages.some((page) => haveSamePicture(page, one)));
+    return known.length > pictured.length / 2;
   }
 
   /** By a picture that no other page has. */
