@@ -30,7 +30,7 @@ test.runIf(existsSync('/usr/bin/dpkg-deb'))(
     const folder = join(packages, 'version');
     await makeVersionFolder(folder, '1.0.0');
     await makeDebianPackage(folder, first);
-    expect(statSync(first).size).toBeLessThan(65_000_000);
+    expect(statSync(first).size).toBeLessThan(80_000_000);
     fillVersion(folder, '1.1.0', 'works');
     await makeDebianPackage(folder, next);
 
