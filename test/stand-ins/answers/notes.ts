@@ -59,7 +59,7 @@ function byTopic(pages: Page[]): Page[][] {
   return starts.map((start, index) => pages.slice(start, starts[index + 1]));
 }
 
-/** Keeps each section of the notes and adds what the student did on its page. */
+/** Keeps each section of the notes, but for what it says of the student's marks. */
 export function updateSections({ text, language }: Asked) {
   const { callOut, marked } = words[language];
   const sections = text.matchAll(
@@ -67,6 +67,6 @@ export function updateSections({ text, language }: Asked) {
   );
   return Array.from(sections, ([, page, section = '', typed = '']) => ({
     page: Number(page),
-    markdown: `${section.startsWith('#') ? section : `### ${marked} [slide ${page}](slide:${page})`}\n\n${callOut} ${typed === '(none)' ? marked : typed.replaceAll('\n', '\n> ')}`,
+    markdown: `${section.startsWith('#') ? section.split(`\n\n${callOut}`)[0] : `### ${marked} [slide ${page}](slide:${page})`}\n\n${callOut} ${typed === '(none)' ? marked : typed.replaceAll('\n', '\n> ')}`,
   }));
 }

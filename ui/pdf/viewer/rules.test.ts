@@ -72,7 +72,7 @@ test('a panel that is still growing waits out of sight until it reaches its plac
   panel.remove();
 });
 
-test('a panel is scrolled back once it is ready, at most to its end, and only once', async () => {
+test('a panel is scrolled back once it is ready, at most to its end, and only once, and a new text starts at its top', async () => {
   localStorage.setItem('mivex:reading:lecture:scroll:notes', JSON.stringify({ top: 5000, left: 0 }));
   const panel = document.body.appendChild(document.createElement('div'));
   panel.style.cssText = 'height: 100px; overflow: auto';
@@ -88,6 +88,11 @@ test('a panel is scrolled back once it is ready, at most to its end, and only on
   await expect
     .poll(() => localStorage.getItem('mivex:reading:lecture:scroll:notes'))
     .toBe('{"top":200,"left":0}');
+
+  panel.dataset.scrollMemory = 'notes of another format';
+  await expect.poll(() => panel.scrollTop).toBe(0);
+  panel.dataset.scrollMemory = 'notes';
+  await expect.poll(() => panel.scrollTop).toBe(200);
   detach();
   panel.remove();
 });

@@ -36,6 +36,7 @@ export function attachScrollMemory(root: HTMLElement, documentId: string | undef
         if (!isLaidOut || element.scrollHeight - element.clientHeight < data.top) continue;
       }
       if (data) element.scrollTo(data.left, clampScrollTop(element, data.top));
+      else if (restoredAs.has(element)) element.scrollTo(0, 0); // it stands where another text was read
       element.removeAttribute('data-scroll-awaited');
       restoredAs.set(element, name);
     }

@@ -63,7 +63,7 @@ export function SummaryHeader({ panel, state, notesRef, settingsOpen, onOpenSett
   const settings = (
     <SettingsSummaryChip
       title={m.study_summary_settings()}
-      label={describeSettings(state)}
+      label={describeSettings(state.draft ?? state)}
       compact={panel.compactSettings}
       open={settingsOpen}
       onClick={onOpenSettings}

@@ -16,7 +16,7 @@ export interface NotesState extends NotesSettings {
   /** The stored notes of the style; empty when there are none. */
   content: string;
   /** While whole notes are written: what has come so far. It is shown in place of the stored ones. */
-  draft?: { style: NotesStyle; text: string };
+  draft?: NotesSettings & { text: string };
   /** The pages that were marked after the notes were made. */
   stalePages: number[];
   generationCount: number;
@@ -115,8 +115,7 @@ class DocumentNotes extends Store<NotesState> {
     const used = settings ?? { style, language };
     const progress = {
       onLabel: (label: string) => this.set({ progress: label }),
-      onText: (text: string) =>
-        text !== this.state.draft?.text && this.set({ draft: { style: used.style, text } }),
+      onText: (text: string) => text !== this.state.draft?.text && this.set({ draft: { ...used, text } }),
     };
     const lecture = await settleLecture(opened, userId);
     const stored = !settings && style === 'slide-by-slide' ? await loadNotes(this.#documentId, style) : null;
