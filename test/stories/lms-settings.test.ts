@@ -16,13 +16,14 @@ test('the student changes their courses, loses the connection and gets it back',
   await page.keyboard.press('Enter');
 
   await section.getByText('Courses to sync · 5 selected').click();
+  const saved = section.getByRole('button', { name: 'Save courses', disabled: true });
+  await section.getByRole('checkbox', { name: 'Quantum Physics I' }).uncheck();
+  await section.getByRole('checkbox', { name: 'Quantum Physics I' }).check();
+  await saved.waitFor();
   await section.getByRole('checkbox', { name: 'Quantum Physics I' }).uncheck();
   await section.getByRole('button', { name: 'Save courses' }).click();
   await page.locator('#desktop-sidebar').getByText('Archived').waitFor();
-  await section
-    .getByRole('button', { name: 'Save courses', disabled: true })
-    .and(page.locator(':focus'))
-    .waitFor();
+  await saved.and(page.locator(':focus')).waitFor();
 
   await app.restart();
   await toolbar('synced').waitFor();
