@@ -549,8 +549,10 @@ describe('text boxes', () => {
     },
   );
 
-  test('the stamp breaks its lines where the field does', async () => {
-    const box = note('시간을 옮기면 영점도 바뀌나요? well-known\n\naaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa end');
+  test.each([
+    note('시간을 옮기면 영점도 바뀌나요? well-known\n\naaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaaa end'),
+    { ...note('abc'), fontSize: 40, width: 36 }, // its text was enlarged later
+  ])('the stamp breaks its lines where the field does: $fontSize px', async (box) => {
     const { doc, marks } = await open({ texts: [box] });
     const [stamp] = await renderAnnotationAppearances(doc.viewport(1), 1, await marks());
     const [, bottom = 0, right = 0, top = 0] = stamp?.rect ?? [];
