@@ -1,4 +1,4 @@
-import { useDeferredValue } from 'react';
+import { useDeferredValue, useState } from 'react';
 import * as m from '#messages';
 import type { Flashcard } from '../../data/flashcards.ts';
 import { useShortcutLabel } from '../../data/shortcuts.ts';
@@ -61,10 +61,12 @@ export function ReviewCard({ card, session, onFlip, onShowHint, onRate, onJumpTo
   const { topic, hint, sourcePage: page } = card;
   // The next card's front doesn't wait for the formulas on its back.
   const back = useDeferredValue(card.back, '');
+  const [hasTurned, setHasTurned] = useState(showsBack);
+  if (showsBack && !hasTurned) setHasTurned(true);
   return (
     <>
       {/* The button lies under the faces, so that a screen reader reads them as text and not as its name. */}
-      <div className={styles.card} data-flashcard data-turned={showsBack}>
+      <div className={styles.card} data-flashcard data-turned={hasTurned ? showsBack : undefined}>
         <button
           type="button"
           aria-pressed={showsBack}
