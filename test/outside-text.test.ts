@@ -178,7 +178,7 @@ const readers: Record<string, (text: string) => unknown> = {
   ankiFieldHtml,
   matchAnswerToOption: (text) => matchAnswerToOption([text, `${text}a`], `${text}b`),
   answerMarkdown: (text) => answerMarkdown('fill_blank', text),
-  phrasePattern: (text) => new RegExp(phrasePattern('a b'), 'giu').exec(text),
+  phrasePattern: (text) => new RegExp(phrasePattern('a = b'), 'giu').exec(text),
   foldWithPlaces,
   'the feed of updates': (text) => readSettings(`notes: ${text}a`),
 };

@@ -21,7 +21,9 @@ export function withPlainSigns(text: string): string {
     .replace(/[‘’′]/g, "'")
     .replace(/[“”]/g, '"')
     .replace(/[‐-―−]/g, '-')
-    .replace(/[～∼〜]/g, '~');
+    .replace(/[～∼〜]/g, '~')
+    .replace(/∗/g, '*')
+    .replace(/∣/g, '|');
 }
 
 /** For comparing names and quotes, whatever their case, spacing and width of letters. */
