@@ -50,7 +50,12 @@ export async function makeDebianPackage(versionFolder: string, file: string): Pr
     await chmod(join(root, 'usr/lib/mivex', name), 0o755);
   }
   await symlink('../lib/mivex/mivex', await inRoot('usr/bin/mivex'));
-  await copyFile(join(parts, 'linux/mivex.desktop'), await inRoot('usr/share/applications/mivex.desktop'));
+  const entry = await readFile(join(parts, 'linux/mivex.desktop'), 'utf8');
+  await writeFile(await inRoot('usr/share/applications/mivex.desktop'), entry);
+  // KDE finds the icon of a window only in an entry that is named like it.
+  const windowName = /^StartupWMClass=(.+)$/m.exec(entry)?.[1];
+  const hiddenEntry = entry.replace(/^StartupWMClass=.+$/m, 'NoDisplay=true');
+  await writeFile(await inRoot(`usr/share/applications/${windowName}.desktop`), hiddenEntry);
   const atLogin = await inRoot('etc/xdg/autostart/mivex-reminders.desktop');
   await copyFile(join(parts, 'linux/mivex-reminders.desktop'), atLogin);
   await copyFile(icon, await inRoot('usr/share/icons/hicolor/scalable/apps/mivex.svg'));
