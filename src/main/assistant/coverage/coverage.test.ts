@@ -364,9 +364,11 @@ describe('an exam', () => {
   ])('is compared with the pages on which %j stands', async (topic, fact) => {
     const { ask } = signals();
     planFor({ kind: 'exam', exam: 'midterm', topic });
-    const { text } = await ask('Is that part of the midterm?');
+    reply('passages', { text: 'So says the notice [[e1]].', citations: [] });
+    const { text, citations } = await ask('Is that part of the midterm?');
     expect(callsOf('passages')[0]?.input.requiredCoverage).toEqual([expect.stringMatching(fact)]);
     expect(text).not.toContain('Confirmed exam coverage');
+    expect(citations).toMatchObject([{ url: expect.stringMatching(/^mivex:\/\/app\/courses\?/) }]);
   });
 
   test('keeps its topics when the model can’t be had for the rest', async () => {
