@@ -45,7 +45,7 @@ export interface Turn extends AssistantQuestion {
   previousSources: ReadonlySet<string>;
   /** What the last answer asked the student about. */
   pending: AssistantPendingRequest | undefined;
-  /** The answers to the parts that this one depends on. */
+  /** Of one of several questions that were asked at once: the answers to those that it depends on. */
   prerequisites?: AssistantAnswerRecord[];
   activity: AssistantActivityEntry[];
   /** Once a shown text was taken back, nothing more is shown before the answer is final. */

@@ -11,6 +11,7 @@ import {
   type OriginalPageBundle,
   printedText,
   type RetrievalHit,
+  recordUrl,
   retrieve,
 } from '../sources/index.ts';
 import { assignedPages } from './assigned-pages.ts';
@@ -137,7 +138,7 @@ function cut(passages: Passage[], limit: typeof WHOLE_BATCH): Passage[][] {
 
 /** The whole notice, which may also say what the exam leaves out; of a long one, the sentence on the topic. */
 const statementOf = ({ source, quote }: ExamTopic): Passage => ({
-  source,
+  source: { ...source, url: recordUrl(source) },
   excerpt: source.text.length <= STATEMENT_LENGTH ? source.text : quote,
   position: 0,
   score: 1,
