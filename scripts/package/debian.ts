@@ -27,7 +27,7 @@ Installed-Size: ${kilobytes}
 Section: education
 Priority: optional
 Depends: libc6 (>= 2.${libc}), libstdc++6, xdg-utils, zenity | kdialog
-Recommends: google-chrome-stable | chromium (>= 100) | microsoft-edge-stable, gnome-keyring | libkf5wallet-bin | libkf6wallet-bin | keepassxc, libnotify-bin
+Recommends: google-chrome-stable | chromium (>= 100) | microsoft-edge-stable, gnome-keyring | libkf5wallet-bin (>= 5.97) | libkf6wallet-bin | kwallet6 | keepassxc, libnotify-bin
 Suggests: libreoffice-writer, libreoffice-math
 Description: Study companion for university students
  Mivex keeps your courses, lectures and deadlines on your own computer, in step with your Canvas site. You write on

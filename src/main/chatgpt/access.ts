@@ -30,7 +30,7 @@ export class ChatGPTAccess {
   }
 
   /** The same for an account that is about to be saved. */
-  prepareSignIn = (): Promise<void> => this.#secrets.unlock(true);
+  prepareSignIn = (): Promise<void> => this.#secrets.unlockToSave();
 
   /** The service, if anything has needed it yet. */
   get started(): ChatGPTAuth | undefined {

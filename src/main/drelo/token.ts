@@ -22,7 +22,7 @@ export class DreloToken {
   }
 
   /** For a token that is about to be saved. */
-  prepareSave = (): Promise<void> => this.#secrets.unlock(true);
+  prepareSave = (): Promise<void> => this.#secrets.unlockToSave();
 
   get connected(): boolean {
     return this.storage !== null;
