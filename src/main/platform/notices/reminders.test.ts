@@ -20,7 +20,7 @@ const machine = `
 . "$0"
 date() { echo "$clock"; }
 sleep() {
-  wait
+  [ "$clock" -lt "$hangs_until" ] || { true >"$folder/../answers" && wait; }
   clock=$((clock + $1))
   [ "$clock" -lt "$end" ] && return
   set -- $awake
@@ -34,6 +34,10 @@ sleep() {
 has_right_clock() { [ "$clock" -lt "$wrong_from" ]; }
 note() {
   echo "$clock" >>"$folder/../tries"
+  [ "$clock" -ge "$hangs_until" ] || {
+    until [ -e "$folder/../answers" ]; do command sleep 0.01; done
+    return 1
+  }
   [ "$clock" -ge "$desktop_from" ] || return
   echo "$clock $2" >>"$folder/../shown"
   return "$code"
@@ -66,6 +70,8 @@ interface Surroundings {
   wrongFrom?: number;
   /** When the desktop begins to show notices. */
   desktopFrom?: number;
+  /** Until when the command that shows a notice gets no answer. */
+  hangsUntil?: number;
   /** How the command that has shown a notice ends. */
   code?: number;
   /** What is gone when the machine wakes up. */
@@ -92,7 +98,7 @@ function openLibrary() {
     async keep(
       shell: string[],
       [from = 0, to = 0, ...later]: number[],
-      { wrongFrom = 1e9, desktopFrom = 0, code = 0, removes = '' }: Surroundings = {},
+      { wrongFrom = 1e9, desktopFrom = 0, hangsUntil = 0, code = 0, removes = '' }: Surroundings = {},
     ) {
       const [name = 'sh', ...options] = shell;
       const keeper = spawn(name, [...options, '-c', machine, join(folder, 'keeper.sh'), program], {
@@ -104,6 +110,7 @@ function openLibrary() {
           awake: later.join('\t'),
           wrong_from: String(wrongFrom),
           desktop_from: String(desktopFrom),
+          hangs_until: String(hangsUntil),
           code: String(code),
           removes,
         },
@@ -185,6 +192,14 @@ const cases: [string, (library: Library, keep: Keep) => Promise<void>, string[]]
       await keep([2 * hour, 2 * hour + 300], { desktopFrom: 2 * hour + 40 });
     },
     [`${2 * hour + 90} essay`],
+  ],
+  [
+    'after a desktop has hung for two minutes',
+    async ({ plan }, keep) => {
+      await plan(0, reminder('essay', hour, 24 * hour));
+      await keep([hour, hour + 600], { hangsUntil: hour + 120 });
+    },
+    [`${hour + 210} essay`],
   ],
 ];
 
