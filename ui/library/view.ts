@@ -1,7 +1,7 @@
 import type { DreloSnapshot } from '#contracts/drelo';
 import type { LibraryDocumentView } from '#contracts/office';
 import { shownCategoryNames } from '#shared/category-folders';
-import { matchesSearch } from '#shared/search';
+import { finderOf } from '#shared/search';
 import type { LibraryFolder, LibraryLocation } from '../data/folders.ts';
 import { findCourse, readSelectedTerm, resolveSelectedTerm, type TermWithCourses } from '../data/terms.ts';
 import { type CourseFile, needsCard } from './lms/files.ts';
@@ -52,9 +52,9 @@ export function viewOf(library: Library, search: LibrarySearch, searchText: stri
   const { termId, courses: allowedCourses } = resolveSelectedTerm(library, named, readSelectedTerm(), today);
   const term = terms.find(({ id }) => id === termId);
 
+  const isNamed = finderOf(query);
   const isFound = (doc: LibraryLocation & { title: string }) =>
-    (!doc.courseId || allowedCourses.some(({ id }) => id === doc.courseId)) &&
-    matchesSearch(doc.title, query);
+    (!doc.courseId || allowedCourses.some(({ id }) => id === doc.courseId)) && isNamed(doc.title);
   const isShown = query ? isFound : (doc: LibraryLocation) => isAt(doc, location);
   const filesWithCards = library.courseFiles.filter(needsCard);
   const foldersHere = folders

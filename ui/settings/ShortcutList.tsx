@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import { text } from '#messages/text';
-import { matchesSearch } from '#shared/search';
+import { finderOf } from '#shared/search';
 import { SHORTCUTS, type Shortcut, shortcutBinding } from '#shared/shortcuts';
 import { commandKeyName, displayAccelerator } from '../data/shortcuts.ts';
 import { Button } from '../kit/Button.tsx';
@@ -42,10 +42,11 @@ export function ShortcutList({ editable = false, ...editing }: ShortcutEditing &
   const noteFocus = useFocusReturn(recorder.saving);
 
   const keysOf = ({ id }: Shortcut) => displayAccelerator(shortcutBinding(id, bindings));
+  const isFound = finderOf(query);
   const groups = scopes.flatMap(({ scope, heading, words }) => {
     const rows = SHORTCUTS.filter((shortcut) => {
       const labels = [shortcut.label({}, { locale: 'en' }), shortcut.label({}, { locale: 'ko' })];
-      return shortcut.scope === scope && matchesSearch([...labels, words, keysOf(shortcut)].join(' '), query);
+      return shortcut.scope === scope && isFound(...labels, words, keysOf(shortcut));
     });
     return rows.length > 0 ? { scope, heading, rows } : [];
   });

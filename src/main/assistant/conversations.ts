@@ -7,7 +7,7 @@ import {
   assistantScopeSchema,
   type ConversationListEntry,
 } from '#contracts/assistant';
-import { matchesSearch } from '#shared/search';
+import { finderOf } from '#shared/search';
 import { storedJson } from '../local/checked.ts';
 import type { LocalDatabase } from '../local/database/index.ts';
 import { timeAfter } from '../local/time-after.ts';
@@ -71,14 +71,15 @@ export function listConversations(
     own.push(turn);
     conversations.set(turn.conversation, own);
   }
+  const isFound = finderOf(query);
   const entries = [...conversations].flatMap(([conversation, own]) => {
     const heading = headingOf(conversation);
     if (!heading || heading.deleted) return [];
     const { id, scope, label, pinned = false } = heading;
     const opening = own.find(({ question }) => question)?.question ?? label;
     const title = heading.title ?? String(opening).replace(/\s+/g, ' ').slice(0, TITLE_LENGTH);
-    const said = own.flatMap(({ question, answer }) => [question, answer]);
-    if (query && !matchesSearch([title, label, ...said].join(' '), query)) return [];
+    const said = own.flatMap(({ question, answer }) => [question ?? '', answer ?? '']);
+    if (query && !isFound(title, label, ...said)) return [];
     const [createdAt = '', updatedAt = ''] = [own[0]?.created_at, own.at(-1)?.created_at];
     return { id, title, scope, label, createdAt, updatedAt, pinned };
   });
