@@ -86,9 +86,9 @@ function useBoxDrag({ editor, page, size, scale, box, state }: TextBoxEditorProp
   };
 }
 
-/** Using the box's own controls, or another program, is not leaving the box. */
+/** Using the box's own controls, the window's menu or another program is not leaving the box. */
 const leavesBox = ({ relatedTarget }: FocusEvent) =>
-  document.hasFocus() && !relatedTarget?.closest('[data-pdf-dock]');
+  document.hasFocus() && !relatedTarget?.closest('[data-pdf-dock], desktop-surface');
 
 /** With the focus in its field, a box that is only selected would swallow Delete, Enter and undo. */
 function focusPages(event: MouseEvent | FocusEvent) {

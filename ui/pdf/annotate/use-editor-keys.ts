@@ -50,9 +50,9 @@ export function useEditorKeys(
 
   const follow = useEffectEvent(({ target }: Event) => {
     // The application's menu lies outside the body, and a visit there changes nothing.
-    if (target instanceof Node && document.body.contains(target))
-      hasKeys.current = leavesKeysTo(root.current, target);
-    const isInDocument = target instanceof Element && root.current?.contains(target);
+    if (!(target instanceof Element && document.body.contains(target))) return;
+    hasKeys.current = leavesKeysTo(root.current, target);
+    const isInDocument = root.current?.contains(target);
     // A box that was scrolled away would take the focus, and what is typed, from the search that leads back to it.
     if (!isInDocument || target.closest('[data-pdf-header] input')) editor.finishTextEdit();
   });
