@@ -20,7 +20,7 @@ const machine = `
 . "$0"
 date() { echo "$clock"; }
 sleep() {
-  [ "$clock" -lt "$hangs_until" ] || { true >"$folder/../answers" && wait; }
+  [ "$clock" -lt "$hangs_until" ] || { true 1<>"$folder/../answers" && wait; }
   clock=$((clock + $1))
   [ "$clock" -lt "$end" ] && return
   set -- $awake
