@@ -240,6 +240,16 @@ describe('named files', () => {
   });
 });
 
+test('a page behind the end of a copied chapter is the one with that number', async () => {
+  const numbers = Array.from({ length: 12 }, (_, index) => `Chapter 9 ${index + 101}`);
+  student.addLecture(await lecture(...numbers), { title: 'Chapter 9' });
+  const { ask } = signals();
+  planFor({ kind: 'named', titles: ['Chapter 9'] });
+  expect(pagesOf(await ask('What is on pages 103 and 105?'))).toEqual([3, 5]);
+  planFor({ kind: 'named', titles: ['Chapter 9'] });
+  expect((await ask('What is on page 113?')).text).toBe('That page is outside this PDF, which has 12 pages.');
+});
+
 test('the pages of a long book are counted through the parts in which it is saved', async () => {
   const pages = ['Page xii', ...Array.from({ length: 101 }, (_, index) => `Remark ${index + 2}`)];
   const parts = [
