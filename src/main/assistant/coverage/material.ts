@@ -52,6 +52,24 @@ export async function readContents(
   return files.map((file) => byId.get(file.id) ?? { ...file, available: false });
 }
 
+/** A page behind the last one of a file can only go by its printed number, as in a copy of some pages of a book. */
+async function withPrintedPages(
+  turn: Turn,
+  round: Round,
+  coverage: AssistantMaterialCoverage,
+  { files, pages }: FileChoice,
+) {
+  if (!pages) return undefined;
+  const isBeyond = ({ id, pageCount = Infinity }: AssistantSource) =>
+    pages[id]?.some((page) => page > pageCount);
+  const read = await readContents(turn, round, coverage, files.filter(isBeyond));
+  const printed = read.flatMap((file) => {
+    const found = (pages[file.id] ?? []).map((page) => findPrintedPage(file, String(page), []));
+    return found.every(({ length }) => length === 1) ? [[file.id, found.flat()]] : [];
+  });
+  return { ...pages, ...Object.fromEntries(printed) };
+}
+
 export async function readMaterial(
   turn: Turn,
   round: Round,
@@ -62,7 +80,7 @@ export async function readMaterial(
   const { attachment } = turn;
   const found: FoundPages = attachment
     ? { pages: Object.fromEntries(choice.files.map(({ id }) => [id, [attachment.page]])) }
-    : choice;
+    : { ...choice, pages: await withPrintedPages(turn, round, coverage, choice) };
   const { pages, missing = [], isRange } = found;
   const printedLabel = isNamed && !pages && !coverage.physicalPage ? coverage.printedPage : undefined;
   // All of "slides 6 to 11" is no more than these.

@@ -57,7 +57,7 @@ export async function answerBatches(turn: Turn, evidence: Evidence, round: Round
     if (isFocused) await showPages(turn, round, { batch, pageImages }, { hits });
     const context = {
       ...shared,
-      question: questionFor(turn, index, reading, batch),
+      question: questionFor(turn.question, index, reading, batch),
       needs: batch.needs,
       requiredCoverage: { items: batch.needs, missing: batch.missing ?? [] },
       materialSelection: selection,
@@ -87,7 +87,7 @@ const markedPages = ({ annotations }: Evidence, { evidence }: CoverageBatch) =>
   );
 
 function questionFor(
-  { question, prerequisites }: Turn,
+  question: string,
   index: number,
   { batches, material, isBelowTopics }: Reading,
   { evidence }: CoverageBatch,
@@ -96,7 +96,7 @@ function questionFor(
   const laterParts = sourcesOf(evidence).filter((source) => partPages(source).firstPage > 1);
   return [
     question,
-    ...(isBelowTopics ? [batchQuestion.exam] : prerequisites ? [batchQuestion.among] : []),
+    ...(isBelowTopics ? [batchQuestion.exam] : []),
     ...laterParts.map((part) => batchQuestion.part(part.title, partPages(part).firstPage)),
     ...(isPortion ? [batchQuestion.portion(index + 1, batches.length)] : []),
     ...(material.isWhole && !isPortion ? [batchQuestion.whole] : []),

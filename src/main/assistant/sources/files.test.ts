@@ -150,7 +150,7 @@ describe('the files of a scope', () => {
   });
 });
 
-test('the pages of two documents at most are cut out, and a page that cannot be used is reported', async () => {
+test('the pages of two documents are cut out, or single ones of more, and a page that cannot be used is reported', async () => {
   const { parts, course_id, addLecture, list } = openLibrary();
   addLecture(['Cover', 'Slide 12. Heaps', 'Printed page: A-3'], { course_id });
   addLecture(['Page Ⅳ', 'Page 3/20', 'Page iv'], { course_id });
@@ -163,6 +163,8 @@ test('the pages of two documents at most are cut out, and a page that cannot be 
     return [...bundles.map(({ bytes }) => pagesIn(bytes)), ...problems];
   }
   expect(await read({ question: 'page 1', request: 2 })).toEqual([['Slide 12. Heaps'], ['Page 3/20']]);
+  const physicalPages = Object.fromEntries(sources.map(({ id }) => [id, [1]]));
+  expect(await read({ request: { physicalPages } })).toEqual([['Cover'], ['Page Ⅳ'], ['Slide 12']]);
   expect(await read({ request: { printedLabel: 'a-3' } })).toEqual([
     ['Printed page: A-3'],
     expect.stringContaining('couldn’t identify'),

@@ -8,6 +8,8 @@ import type { SourceParts } from './parts.ts';
 import { type AssistantSource, documentIdOf } from './source.ts';
 
 const MAX_DOCUMENTS = 2;
+/** So few are no more to read than two documents, however many they lie in. */
+const FEW_PAGES = 12;
 
 const labelOnSeveral = text(
   'Page label “{label}” occurs on physical pages {pages}. Which page should I use?',
@@ -63,7 +65,12 @@ export function cutPages(
   });
 }
 
-/** Of the first two library documents among the sources. */
+function asksForFewPages({ request }: PagesWanted): boolean {
+  if (typeof request !== 'object' || !('physicalPages' in request)) return false;
+  return Object.values(request.physicalPages).flat().length <= FEW_PAGES;
+}
+
+/** Of the first two library documents among the sources, or of all from which few pages are wanted. */
 export async function readOriginalPages(
   parts: SourceParts,
   sources: readonly AssistantSource[],
@@ -72,7 +79,7 @@ export async function readOriginalPages(
   const { signal, onUnavailable } = wanted;
   const readings = sources
     .filter((source) => documentIdOf(source))
-    .slice(0, MAX_DOCUMENTS)
+    .slice(0, asksForFewPages(wanted) ? undefined : MAX_DOCUMENTS)
     .map(async (source) => {
       try {
         signal.throwIfAborted();
