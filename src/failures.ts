@@ -51,12 +51,12 @@ const failures = {
   ),
   // The log, mivex.sqlite-wal, fits only the file that it was written for: beside another, it spoils that.
   libraryDamaged: text(
-    'Your library’s database, mivex.sqlite, is damaged. Your PDFs and the annotations in them are not affected. Close Mivex and move mivex.sqlite elsewhere, with mivex.sqlite-wal if it is there. Then copy both from a backup. Some backups have only mivex.sqlite.',
-    '라이브러리 데이터베이스(mivex.sqlite)가 손상되었어요. PDF와 그 안의 필기는 그대로예요. Mivex를 닫고 mivex.sqlite를 다른 곳으로 옮기세요. mivex.sqlite-wal 파일이 있으면 함께 옮기세요. 그런 다음 백업에서 두 파일을 복사해 넣어 주세요. 백업에 mivex.sqlite만 있을 수도 있어요.',
+    'Your library’s database, mivex.sqlite, is damaged. Your PDFs and the annotations in them are not affected. Close Mivex, move all files whose names begin with “mivex.sqlite” elsewhere, and put those of a backup in their place.',
+    '라이브러리 데이터베이스(mivex.sqlite)가 손상되었어요. PDF와 그 안의 필기는 그대로예요. Mivex를 닫고, 이름이 ‘mivex.sqlite’로 시작하는 파일을 모두 다른 곳으로 옮긴 뒤 백업해 둔 같은 파일들을 그 자리에 넣어 주세요.',
   ),
   libraryLost: text(
-    'Your library’s database, mivex.sqlite, is missing or empty, though your PDFs are still there. Nothing was changed. If you have moved it, put it back. Otherwise move mivex.sqlite-wal elsewhere, if it is there, and copy both files from a backup. Some backups have only mivex.sqlite. To start anew, move the whole folder elsewhere.',
-    'PDF는 남아 있지만 라이브러리 데이터베이스(mivex.sqlite)가 없거나 비어 있어요. 아무것도 바꾸지 않았어요. 이 파일을 옮겼다면 되돌려 놓으세요. 옮긴 적이 없다면 mivex.sqlite-wal 파일이 있는 경우 다른 곳으로 옮기고, 백업에서 두 파일을 복사해 넣어 주세요. 백업에 mivex.sqlite만 있을 수도 있어요. 새로 시작하려면 폴더 전체를 다른 곳으로 옮겨 주세요.',
+    'Your library’s database, mivex.sqlite, is missing or empty, though your PDFs are still there. Nothing was changed. If you have moved it, put it back. Otherwise move any files whose names begin with “mivex.sqlite” elsewhere, and put those of a backup in their place. To start anew, move the whole folder elsewhere.',
+    'PDF는 남아 있지만 라이브러리 데이터베이스(mivex.sqlite)가 없거나 비어 있어요. 아무것도 바꾸지 않았어요. 이 파일을 옮겼다면 제자리에 돌려놓아 주세요. 아니라면 이름이 ‘mivex.sqlite’로 시작하는 파일을 모두 다른 곳으로 옮긴 뒤 백업해 둔 같은 파일들을 그 자리에 넣어 주세요. 새로 시작하려면 폴더 전체를 다른 곳으로 옮겨 주세요.',
   ),
   programEnded: text('Mivex has ended. Start it again.', 'Mivex가 종료되었어요. 다시 실행해 주세요.'),
   openElsewhere: text(

@@ -19,6 +19,7 @@ async function neededLibc(folder: string): Promise<number> {
 
 export const debianArchitecture = process.arch === 'x64' ? 'amd64' : process.arch;
 
+/** KWallet offers the Secret Service, which Mivex needs, since 5.97. */
 const controlOf = (version: string, kilobytes: string, libc: number) => `Package: mivex
 Version: ${version}
 Architecture: ${debianArchitecture}

@@ -23,6 +23,9 @@ export const pagesIn = ({ firstPage, lastPage }: PageRange): number[] =>
 
 export const rangeSuffix = ({ firstPage, lastPage }: PageRange) => ` · ${firstPage}–${lastPage}`;
 
+/** Such a range in a title, which a replaced file's revision may follow. */
+export const rangeInTitle = / · (\d+)–(\d+)(?=$| · revision \d+$)/;
+
 const unitBefore = String.raw`(?:pages?|slides?|pp?\.|슬라이드|페이지)\s*`;
 /** "2p" is an orbital. */
 const unitBehind = String.raw`\s*(?:쪽|페이지|번?\s*슬라이드|(?<=\d\d)p(?![a-z]))`;

@@ -95,13 +95,13 @@ function wordsPattern(phrase: string): string {
     .join('');
 }
 
-/** Not beside a point, since "3. 5" isn't "3.5", nor behind a first minus, since "n - 1" doesn't hold "-1". */
+/** Where spaces don't count: beside a sign. But "3. 5" isn't "3.5", and "n - 1" doesn't hold "-1". */
 const besideSign = /(?<=[^\p{L}\p{M}\p{N}\s.])(?<!^-)\s*|\s*(?=[^\p{L}\p{M}\p{N}\s.])/u;
 const wordStart = `(?<![${letters}](?=[${letters}])|\\d(?=\\d)|[가-힣](?=[가-힣]))`;
 
 /**
- * The pattern of what a student types, for a folded text. Pages set signs apart as they like: "h[n-1]" is "h[n − 1]"
- * there. Then it has to begin where a word does, or "s,t" would be found in "cuts, then".
+ * The pattern of what a student types, for a folded text. Pages put spaces beside signs as they like: "h[n-1]" may be
+ * "h[n − 1]" there. Such a match has to begin where a word does, or "s,t" would be found in "cuts, then".
  */
 export function phrasePattern(phrase: string): string {
   const folded = foldLetters(phrase);

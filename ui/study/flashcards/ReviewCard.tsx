@@ -61,6 +61,7 @@ export function ReviewCard({ card, session, onFlip, onShowHint, onRate, onJumpTo
   const { topic, hint, sourcePage: page } = card;
   // The next card's front doesn't wait for the formulas on its back.
   const back = useDeferredValue(card.back, '');
+  // Until then, the animation for the way back mustn't run.
   const [hasTurned, setHasTurned] = useState(showsBack);
   if (showsBack && !hasTurned) setHasTurned(true);
   return (

@@ -8,7 +8,7 @@ import type { SourceParts } from './parts.ts';
 import { type AssistantSource, documentIdOf } from './source.ts';
 
 const MAX_DOCUMENTS = 2;
-/** So few are no more to read than two documents, however many they lie in. */
+/** So many pages are no more to read than two documents, in however many files they lie. */
 const FEW_PAGES = 12;
 
 const labelOnSeveral = text(
