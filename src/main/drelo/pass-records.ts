@@ -97,7 +97,8 @@ export class PassRecords {
       if (news.length > 0) expectNews(this.#store.database, this.#course.id);
       return this.#store.saveSources(read.map(({ source }) => source));
     });
-    for (const { item, source } of news) {
+    // The site lists the newest first. Told last, it is on top of the desktop's list, where some keep only a few.
+    for (const { item, source } of news.reverse()) {
       if (source.available) this.#announced(source, firstText(item.posted_at, item.created_at));
     }
     return hasChanged;

@@ -33,7 +33,8 @@ async function run([program = '', ...options]: string[]): Promise<void> {
 
 const startAfterClick =
   'choice=$("$@"); code=$?; [ "$choice" != default ] || { cd && exec "$0"; }; exit $code';
-const timeToFail = 1000;
+/** Short, because further notices wait for it, and are dropped when the program is closed. */
+const timeToFail = 100;
 
 /** The command may outlive this program, which a click then starts again. */
 async function runUntilClick(functions: string, words: string[], program: string): Promise<void> {
