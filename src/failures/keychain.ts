@@ -11,6 +11,7 @@ export const keychainQuestion = isMac
       ko: 'macOS가 ‘node’라는 이름으로 접근 권한을 물어보고, Node를 업데이트하면 다시 물어봐요. ‘항상 허용’을 선택해 주세요.',
     }
   : {
-      en: 'Enter your login password when you are asked for it. If KDE offers two kinds of wallet, choose the classic one. If nobody asks, check that “gnome-keyring” is installed or, on KDE, that KDE Wallet is turned on. Then restart your computer.',
-      ko: '암호를 물어보면 컴퓨터 로그인 암호를 입력해 주세요. KDE에서 지갑 종류를 물어보면 고전(Blowfish) 방식을 선택해 주세요. 아무것도 물어보지 않으면 ‘gnome-keyring’이 설치되어 있는지, KDE에서는 KDE 지갑이 켜져 있는지 확인한 뒤 컴퓨터를 다시 시작해 주세요.',
+      // At the first login of a new account, GNOME's keyring opens to no program and asks nothing. From the next one on, it works.
+      en: 'Enter your login password when you are asked for it. If nobody asks, restart your computer. If that doesn’t help, install “gnome-keyring” or, on KDE, turn on KDE Wallet, then restart once more. If KDE offers two kinds of wallet, choose the classic one.',
+      ko: '암호를 물어보면 컴퓨터 로그인 암호를 입력해 주세요. 아무것도 물어보지 않으면 컴퓨터를 다시 시작해 주세요. 그래도 안 되면 ‘gnome-keyring’을 설치하거나 KDE에서는 KDE 지갑을 켠 뒤 한 번 더 다시 시작해 주세요. KDE에서 지갑 종류를 물어보면 고전(Blowfish) 방식을 선택해 주세요.',
     };
