@@ -52,11 +52,13 @@ const innerHyphen = new RegExp(`(?<=[${letters}]{2})-(?=[${letters}]{2})`, 'gi')
 /**
  * A word that a line's end may have divided: "undecid-ability". No text tells such a hyphen from that of "list-style".
  * So the word has to begin where one does, and two letters stand on either side: "online" isn't found in
- * "decoration-line", nor "lists" in "list-style".
+ * "decoration-line", nor "lists" in "list-style". Each place allows one form only, or a long passage that a page ends
+ * otherwise would be tried in all combinations, which takes forever.
  */
-function dividedPattern(word: string): string {
-  const inner = Array.from(word.slice(2, -2), (one) => `(?:-\\s*)?${one}`);
-  return `${word.slice(0, 2)}(?<![${letters}]..)${inner.join('')}(?:-\\s*)?${word.slice(-2)}`;
+function dividedPattern(word: string, whole: string): string {
+  const inner = Array.from(whole.slice(2, -2), (one) => `(?:-\\s*)?${one}`);
+  const divided = `${inner.join('')}(?:-\\s*)?${whole.slice(-2)}`;
+  return `${whole.slice(0, 2)}(?:(?<![${letters}]..)${divided}|(?<=[${letters}]..)${word.slice(2)})`;
 }
 
 /** The pattern of a word, for a folded text. */
@@ -64,7 +66,7 @@ export function wordPattern(word: string): string {
   const folded = foldLetters(word);
   if (folded.length > 1 && hangul.test(word)) return koreanPattern(folded);
   const whole = folded.replace(innerHyphen, '');
-  return longWord.test(whole) ? `(?:${escaped(folded)}|${dividedPattern(whole)})` : escaped(folded);
+  return longWord.test(whole) ? dividedPattern(folded, whole) : escaped(folded);
 }
 
 /**
@@ -80,7 +82,7 @@ function koreanPattern(word: string): string {
         return (mayPart ? gap : '') + escaped(letter);
       })
       .join('');
-  return `${escaped(first)}(?:${joinedBy('[\\r\\n]*')}|(?<![가-힣].)${joinedBy('\\s*')})`;
+  return `${escaped(first)}(?:(?<![가-힣].)${joinedBy('\\s*')}|(?<=[가-힣].)${joinedBy('[\\r\\n]*')})`;
 }
 
 /** A line may end between the words. Korean ones may also stand as one. */

@@ -60,6 +60,7 @@ export function FindBar(props: FindBarProps) {
         aria-label={findInLecture()}
         placeholder={findInLecture()}
         spellCheck={false}
+        maxLength={500} // the start of a pasted passage is enough to find it
         value={query}
         onChange={handleChange}
       />
