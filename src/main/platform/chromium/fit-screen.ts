@@ -1,4 +1,5 @@
 import type { Session } from './browser.ts';
+import { isKdeOnWayland } from './kde.ts';
 
 interface Size {
   width: number;
@@ -9,8 +10,7 @@ interface Size {
  * On Wayland, KDE leaves a new window as large as it asks to be, even if its buttons then lie outside the screen. On
  * X11 it maximises such a window, as GNOME does on both.
  */
-export const mayBeTooLarge = () =>
-  Boolean(process.env.WAYLAND_DISPLAY && process.env.XDG_CURRENT_DESKTOP?.includes('KDE'));
+export const mayBeTooLarge = isKdeOnWayland;
 
 export async function allScreens(page: Session): Promise<Size[]> {
   const { screenInfos } = await page.send('Emulation.getScreenInfos');

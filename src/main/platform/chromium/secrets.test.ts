@@ -1,5 +1,8 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { tmpdir } from 'node:os';
+import { join } from 'node:path';
+import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { keychainKey, openSecrets } from './secrets.ts';
 
 const keyringPackage = createRequire(import.meta.url)('@napi-rs/keyring');
@@ -70,14 +73,24 @@ test('KWallet keeps one key, though it misreads some conversations', async () =>
   expect(await keychainKey('Mivex', true)).toEqual(key);
 });
 
+/** A bus on which one program has every name. */
+const oneOwner = () => {
+  const folder = mkdtempSync(join(tmpdir(), 'bus-'));
+  onTestFinished(() => rmSync(folder, { recursive: true }));
+  writeFileSync(join(folder, 'dbus-send'), '#!/bin/sh\necho :1.5', { mode: 0o755 });
+  return folder;
+};
+
 test.each([
   ['6', 'kdewallet', dismissed],
   ['6', 'kdewallet', 'Platform failure: DBus error: Did not receive a reply.'],
+  ['6, where GNOME Keyring answers', 'login', dismissed],
   [undefined, 'login', dismissed],
 ])(
   'in KDE %s, who has no keyring is asked once to make “%s”, and only to save something',
   async (kde, name, refusal) => {
-    vi.stubEnv('KDE_SESSION_VERSION', kde);
+    vi.stubEnv('KDE_SESSION_VERSION', kde?.[0]);
+    if (kde?.includes('GNOME')) vi.stubEnv('PATH', oneOwner());
     const keyring = new Keyring().answer();
     Object.assign(keyring, { collection: undefined, refusal });
     const secrets = openMivex();
