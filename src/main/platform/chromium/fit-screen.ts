@@ -1,16 +1,11 @@
+// On Wayland, KDE leaves a new window as large as it asks to be, even if its buttons then lie outside the screen. On X11
+// it maximises such a window, as GNOME does on both.
 import type { Session } from './browser.ts';
-import { isKdeOnWayland } from './kde.ts';
 
 interface Size {
   width: number;
   height: number;
 }
-
-/**
- * On Wayland, KDE leaves a new window as large as it asks to be, even if its buttons then lie outside the screen. On
- * X11 it maximises such a window, as GNOME does on both.
- */
-export const mayBeTooLarge = isKdeOnWayland;
 
 export async function allScreens(page: Session): Promise<Size[]> {
   const { screenInfos } = await page.send('Emulation.getScreenInfos');
@@ -31,13 +26,13 @@ export async function ownScreen(page: Session): Promise<Size[]> {
   return result.value;
 }
 
-/** What a title bar and a panel take of the height: Wayland doesn't tell. */
-const desktopParts = 80;
+/** What a title bar and a panel take, which Wayland doesn't tell. */
+const heightOfBars = 80;
 
 /** For a window that none of the screens can hold: a size that it can go back to once it is maximised. */
 export function smallerSize({ width = 0, height = 0 }: Partial<Size>, screens: Size[]): Size | undefined {
   const [first] = screens;
-  const holds = (screen: Size) => screen.width >= width && screen.height >= height + desktopParts;
+  const holds = (screen: Size) => screen.width >= width && screen.height >= height + heightOfBars;
   if (!first || screens.some(holds)) return;
   return {
     width: Math.min(width, Math.round(first.width * 0.8)),
