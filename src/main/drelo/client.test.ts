@@ -158,6 +158,28 @@ test('a storage that can’t be reached holds up a hundred files for three minut
   expect(await client.json('/api/v1/files/1')).toEqual({ id: 1 });
 });
 
+test('a site that answers is there, though its last files have been waited for in vain', async () => {
+  vi.useFakeTimers();
+  const { client } = clientOf(({ url }) => {
+    if (url.startsWith(`${DRELO_ORIGIN}/api/`)) return Response.json({ id: 1 });
+    return new Promise((_, reject) => setTimeout(reject, 60_000, new Error('Headers Timeout Error')));
+  });
+  for (let id = 1; id <= 4; id++) {
+    const givenUp = expect(client.download(`/files/${id}/download`)).rejects.toThrow(UNREACHABLE);
+    await vi.advanceTimersByTimeAsync(60_000);
+    await givenUp;
+  }
+  await client.checkSite();
+});
+
+test('a site is gone when its last answer breaks off and no other comes', async () => {
+  const { client, requests } = clientOf(() =>
+    requests.length === 1 ? brokenAfter(Response.json({ id: 1 }), 6) : Promise.reject(new TypeError()),
+  );
+  await expect(client.json('/api/v1/courses/1')).rejects.toThrow(UNREACHABLE);
+  await expect(client.checkSite()).rejects.toThrow(UNREACHABLE);
+});
+
 test.each([
   ['a download that takes five minutes arrives', 30_000, 10, 'resolves'],
   ['one that falls silent half-way is given up', 61_000, 10, 'rejects'],
