@@ -1,7 +1,8 @@
 import { expect, onTestFinished, test } from 'vitest';
+import { mock_exam_err_grade_written } from '#messages/mock-exams';
 import { setLocaleSource } from '#messages/text';
 import { Failure, fromPlain, toPlain } from './failures.ts';
-import { toUserMessage } from './model-failures.ts';
+import { gradingMessage, toUserMessage } from './model-failures.ts';
 
 const expired = new Failure('modelExpired');
 const overTheBridge = (error: unknown) => fromPlain(JSON.parse(JSON.stringify(toPlain(error))));
@@ -18,6 +19,20 @@ test.each([
   [42, 'No notes.'],
 ])('only a failure that is known reaches the student in words of its own: %s', (failure, shown) => {
   expect(toUserMessage(failure, 'No notes.')).toBe(shown);
+});
+
+test.each([
+  [new Failure('modelExpired'), `Your attempt is saved. ${expired.message}`],
+  // The sign-in is refused before any model is asked.
+  [
+    overTheBridge(new Failure('connectionRefused')),
+    `Your attempt is saved. ${new Failure('connectionRefused').message}`,
+  ],
+  [new Failure('noConnection'), new Failure('gradingOffline').message],
+  [new Failure('modelFailed'), mock_exam_err_grade_written()],
+  [new Error('A bug'), mock_exam_err_grade_written()],
+])('after an exam, "try again" is said only where that can help: %s', (failure, shown) => {
+  expect(gradingMessage(failure)).toBe(shown);
 });
 
 test('a model’s failure speaks the student’s language', () => {

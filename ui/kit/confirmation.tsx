@@ -35,16 +35,19 @@ export function useConfirmation() {
     setStage('done');
   }
 
+  const isOpen = stage === 'asking' || stage === 'running';
+  // What goes while it is open goes with its whole screen, and the next one takes the focus.
+  const finalFocus = !isOpen && (stage === 'done' ? asked?.focusAfter : undefined);
   const dialog = (
     <ConfirmDialog
-      open={stage === 'asking' || stage === 'running'}
+      open={isOpen}
       onOpenChange={() => setStage('declined')}
       title={asked?.title ?? ''}
       description={asked?.description}
       confirmLabel={asked?.confirmLabel ?? ''}
       destructive={asked?.destructive}
       busy={stage === 'running'}
-      finalFocus={stage === 'done' ? asked?.focusAfter : undefined}
+      finalFocus={finalFocus}
       onConfirm={confirm}
     />
   );

@@ -85,8 +85,9 @@ export class AnswerSheet extends Store<SheetState> {
   };
 
   /** Reports its own failure, after which the run goes on. */
-  submit = (): void => {
+  submit = (): Promise<void> | undefined => {
     if (!this.state.isSubmitting) this.#submission = this.#submit();
+    return this.#submission;
   };
 
   timeUp = (): void => {
