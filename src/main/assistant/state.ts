@@ -96,6 +96,7 @@ export interface Evidence {
     search_announcements?: ReturnType<typeof assistantAnnouncements>;
     find_files?: object;
     read_annotations?: object;
+    exam_coverage?: object;
   };
   passages: EvidencePassage[];
   annotations?: AnnotationEvidence;
