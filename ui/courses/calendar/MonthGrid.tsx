@@ -102,6 +102,7 @@ function Day({ day, entries = [], today, isChosen, onChoose }: DayProps) {
         aria-label={dayLabel({ day, count })}
         aria-pressed={isChosen}
         aria-current={day === today ? 'date' : undefined}
+        data-single-click
         onClick={() => onChoose(isChosen ? null : day)}
       >
         {Number(day.slice(8))}
