@@ -71,6 +71,7 @@ function Opening(props: PdfDocumentPaneProps) {
         size="icon-sm"
         label={openInPreview()}
         disabled={isBusy}
+        data-single-click
         onClick={() => afterSaving(() => workingPdf.openInPreview(props.documentId), completeFile)}
       >
         <AppWindowMac />
@@ -79,6 +80,7 @@ function Opening(props: PdfDocumentPaneProps) {
         size="icon-sm"
         label={common.showInFinder()}
         disabled={isBusy}
+        data-single-click
         onClick={() => afterSaving(() => workingPdf.showInFinder(props.documentId), completeFile)}
       >
         <FolderSearch />
