@@ -58,7 +58,6 @@ export function useSharedPopover(isShown: (subject: string) => boolean) {
       type: 'button',
       'aria-haspopup': 'dialog',
       'aria-expanded': isOpen,
-      'data-single-click': true,
       onClick: ({ currentTarget }: MouseEvent<HTMLButtonElement>) =>
         setOpened(isOpen ? null : { subject, button: currentTarget }),
     } as const;
