@@ -255,6 +255,9 @@ test('the palette finds files, courses and commands, whatever the case, language
   await page.keyboard.press('ArrowDown');
   await page.keyboard.press('ArrowUp');
   expect(await focusedText(app)).toContain('한국 현대시');
+  await field.fill('');
+  for (const key of ['ArrowDown', 'End']) await page.keyboard.press(key);
+  expect(await field.evaluate((input) => input.getBoundingClientRect().top)).toBeGreaterThan(0); // still in view
   await page.keyboard.press('Escape');
   await expect.poll(() => focusedText(app)).toBe('Calendar');
 
