@@ -57,7 +57,7 @@ export class WorkingPdf {
   execute(request: ReadRequest): Promise<PdfReadResult>;
   execute(request: SaveRequest): Promise<PdfSaveResult>;
   execute(request: ReadRequest | SaveRequest) {
-    return this.#inTurn(request.id, async () => {
+    const work = async () => {
       try {
         await this.#settle(request.id);
         return await (request.action === 'read' ? this.#read(request) : this.#save(request));
@@ -67,7 +67,9 @@ export class WorkingPdf {
         if (request.action === 'save' && (isMissing || isConflict(error))) this.#keep(request, isMissing);
         throw error;
       }
-    });
+    };
+    // The marks are seen in the file at the next start, whatever library is there by then.
+    return this.#inTurn(request.id, () => this.#database.evenIfReplaced(work));
   }
 
   /** The marks don't depend on the file: it gets them later. The copy beside it is for the student. */
