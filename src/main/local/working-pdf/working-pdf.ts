@@ -57,7 +57,7 @@ export class WorkingPdf {
   execute(request: ReadRequest): Promise<PdfReadResult>;
   execute(request: SaveRequest): Promise<PdfSaveResult>;
   execute(request: ReadRequest | SaveRequest) {
-    const work = async () => {
+    return this.#inTurn(request.id, async () => {
       try {
         await this.#settle(request.id);
         return await (request.action === 'read' ? this.#read(request) : this.#save(request));
@@ -67,9 +67,7 @@ export class WorkingPdf {
         if (request.action === 'save' && (isMissing || isConflict(error))) this.#keep(request, isMissing);
         throw error;
       }
-    };
-    // The marks are seen in the file at the next start, whatever library is there by then.
-    return this.#inTurn(request.id, () => this.#database.evenIfReplaced(work));
+    });
   }
 
   /** The marks don't depend on the file: it gets them later. The copy beside it is for the student. */
@@ -200,7 +198,7 @@ export class WorkingPdf {
       if (marks.length) writeAtomically(`${path}.recovery-${randomUUID()}.json`, JSON.stringify(marks));
       if (identityOf(path) !== found.identity) throw new Failure('pdfStillChanging');
       if (found.temporary) renameSync(found.temporary, `${path}.external-${randomUUID()}.pdf`);
-      return this.#database.durably(() => {
+      return this.#database.durablyWithPdf(() => {
         this.#records.pages.noteRevision(id, revision);
         return takeOver(this.#database, this.#records.pages, id, found);
       });
