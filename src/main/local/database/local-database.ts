@@ -56,6 +56,7 @@ export class LocalDatabase {
         PRAGMA synchronous = NORMAL; PRAGMA fullfsync = ON;
       `);
       this.#inode = statOf(file)?.ino; // only now: on some disks, an empty file has another one
+      // From now on, such a log has come with a copy.
       if (this.#hasClosedLog()) truncateSync(this.#log);
       this.userId = this.durably(() => {
         createTables(this.db);
