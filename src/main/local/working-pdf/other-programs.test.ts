@@ -487,7 +487,7 @@ test.each<[string, (lecture: Lecture) => Promise<void>, Pages]>([
     'they write at the last moment of a save',
     async ({ path, write, store: { database } }) => {
       await write(1, 'a');
-      vi.spyOn(database, 'durably').mockImplementationOnce((action) => {
+      vi.spyOn(database, 'durablyWithPdf').mockImplementationOnce((action) => {
         appendFileSync(path, '% theirs');
         return database.transaction(action);
       });

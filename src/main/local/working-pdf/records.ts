@@ -100,7 +100,7 @@ export class PdfRecords {
     const before = keys.map((key) => [key, database.preference(key)] as const);
     const record = this.#recordOf(id, page, annotations, earlier);
 
-    database.durably(() => {
+    database.durablyWithPdf(() => {
       writePage(database, id, page, { ...record, isEmbedded: true, stamped: saved.stamped });
       this.pages.noteSave(id, saved.stamped.save);
       this.pages.noteRevision(id, saved.revision);
@@ -109,7 +109,7 @@ export class PdfRecords {
     });
 
     return () =>
-      database.durably(() => {
+      database.durablyWithPdf(() => {
         writePage(database, id, page); // a row that is there keeps its time
         if (earlier) writePage(database, id, page, earlier);
         for (const [key, value] of before) {
@@ -128,7 +128,7 @@ export class PdfRecords {
     const { outdated = [], ...last } = earlier?.stamped ?? { save: 0, stamps: {} };
     const changed = Object.keys(last.stamps).filter((stamp) => isOutdated(stamp, before, annotations));
     const stamped = earlier?.stamped && { ...last, outdated: [...new Set([...outdated, ...changed])] };
-    database.durably(() => writePage(database, id, page, { ...record, isEmbedded: false, stamped }));
+    database.durablyWithPdf(() => writePage(database, id, page, { ...record, isEmbedded: false, stamped }));
   }
 
   #recordOf(id: string, page: number, annotations: PageAnnotations, earlier?: PageRecord): PageRecord {

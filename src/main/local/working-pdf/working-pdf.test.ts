@@ -378,7 +378,7 @@ describe('failures', () => {
       await lecture.save(1, notes('before'));
       const saved = await lecture.read();
       const { database } = lecture.store;
-      vi.spyOn(database, 'durably').mockImplementationOnce((action) => {
+      vi.spyOn(database, 'durablyWithPdf').mockImplementationOnce((action) => {
         appendFileSync(lecture.path, '% theirs');
         return database.transaction(action);
       });
@@ -491,7 +491,7 @@ describe('other apps', () => {
     appendFileSync(lecture.path, '% theirs');
     const theirs = sha256(lecture.file());
 
-    vi.spyOn(database, 'durably').mockImplementationOnce(() => {
+    vi.spyOn(database, 'durablyWithPdf').mockImplementationOnce(() => {
       throw new Error('The disk is full.');
     });
     await expect(lecture.read()).rejects.toThrow('The disk is full.');
@@ -525,6 +525,23 @@ test.each<[string, (lecture: Lost) => unknown, number[]]>([
   await lecture.store.pdfs.peek(lecture.id, 1); // as the window does first
   expect(await lecture.read()).toMatchObject({ externalChanges: false, pagesToEmbed });
   expect(lecture.rows()).toMatchObject([notes('mine').annotations, notes('later').annotations]);
+});
+
+test('marks that are saved while an older library takes this one’s place are in the PDF, and stay', async () => {
+  const lecture = await lectureOf();
+  await lecture.save(1, notes('old'));
+  await lecture.restart();
+  const file = lecture.store.database.db.name;
+  const older = readFileSync(file);
+  await lecture.save(1, notes('old', 'before'));
+  rmSync(file);
+  writeFileSync(file, older);
+  await lecture.save(1, notes('old', 'before', 'after'));
+  await lecture.restart();
+  await lecture.read();
+  await lecture.save(1, notes('old', 'new'));
+  const texts = lookAt(lecture.file()).annotations.map(({ contents }) => contents);
+  expect(new Set(texts)).toEqual(new Set(['old', 'before', 'after', 'new']));
 });
 
 test('marks that are in the file alone still show when it has been lost and put back', async () => {

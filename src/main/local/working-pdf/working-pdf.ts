@@ -198,7 +198,7 @@ export class WorkingPdf {
       if (marks.length) writeAtomically(`${path}.recovery-${randomUUID()}.json`, JSON.stringify(marks));
       if (identityOf(path) !== found.identity) throw new Failure('pdfStillChanging');
       if (found.temporary) renameSync(found.temporary, `${path}.external-${randomUUID()}.pdf`);
-      return this.#database.durably(() => {
+      return this.#database.durablyWithPdf(() => {
         this.#records.pages.noteRevision(id, revision);
         return takeOver(this.#database, this.#records.pages, id, found);
       });
