@@ -74,6 +74,8 @@ export const assistantMaterialCoverage = z.discriminatedUnion('kind', [
     kind: z.literal('exam'),
     exam: label,
     scopeOnly: z.optional(z.boolean()),
+    /** Whether the question is what to study, which has an answer also where no scope is announced. */
+    toStudy: z.optional(z.boolean()),
     /** What may or may not belong to the exam, if that is the question. */
     topic: z.optional(label),
   }),
