@@ -518,6 +518,14 @@ describe('text boxes', () => {
     expect((await marks()).texts).toMatchObject([{ text: '1\n2\n3\n4\n5' }]);
   });
 
+  test('while a note is typed beside the tools, the page stays where it is', async () => {
+    const { drag } = await open({ texts: [{ ...note('1'), x: 5, y: 280, width: 60 }] });
+    await drag([15, 280]);
+    await userEvent.keyboard('{Enter}{End}2');
+    await expect.element(field).toHaveValue('12');
+    expect(document.querySelector('[data-scroll-memory]')?.scrollTop).toBe(0);
+  });
+
   test.each<[string, (text: string) => Promise<unknown>]>([
     ['pasted', () => userEvent.paste()],
     ['entered by a program', (text) => cdp().send('Input.insertText', { text })],

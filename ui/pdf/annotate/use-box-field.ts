@@ -46,6 +46,17 @@ function wayBack(field: HTMLElement): () => void {
   return () => area?.scrollTo(left, top);
 }
 
+/** Has the browser bring a typed line out from under the tools. A note beside them stays where it is. */
+function keepOffTools(field: HTMLElement): void {
+  const area = field.closest<HTMLElement>('[data-scroll-memory]');
+  const tools = document.querySelector('[data-pdf-dock]')?.getBoundingClientRect();
+  if (!area || !tools) return;
+  const { left, right } = field.getBoundingClientRect();
+  const isUnderTools = left < tools.right && right > tools.left;
+  const room = area.getBoundingClientRect().bottom - tools.top;
+  area.style.scrollPaddingBottom = isUnderTools ? `calc(${room}px + var(--space-2))` : '';
+}
+
 /** Gives a selected box the size of its text, or else the width, that it had `before`. */
 function reshape(editor: AnnotationEditor, page: number, box: TextBox, before: TextBox): void {
   const { fontSize, width } = before;
@@ -113,6 +124,8 @@ export function useBoxField({ editor, page, size, box, state }: BoxFieldOptions)
     };
     for (const type of ['beforeinput', 'compositionstart'])
       field.addEventListener(type, remember, { signal: listening.signal });
+    for (const type of ['keydown', 'beforeinput'])
+      field.addEventListener(type, () => keepOffTools(field), { signal: listening.signal });
     return () => {
       listening.abort();
       detach();
