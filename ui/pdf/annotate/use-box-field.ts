@@ -39,16 +39,18 @@ function hang(field: HTMLElement, stored: StoredBox): void {
   if (field.parentElement) field.parentElement.style.translate = `0 ${topOf(field, stored) - stored.box.y}px`;
 }
 
+const scrollArea = (field: HTMLElement) => field.closest<HTMLElement>('[data-scroll-memory]');
+
 /** Returns the way back to where the student is in the lecture. The browser leaves it to show the end of a long text. */
 function wayBack(field: HTMLElement): () => void {
-  const area = field.closest('[data-scroll-memory]');
+  const area = scrollArea(field);
   const [left, top] = [area?.scrollLeft ?? 0, area?.scrollTop ?? 0];
   return () => area?.scrollTo(left, top);
 }
 
 /** Has the browser bring a typed line out from under the tools. A note beside them stays where it is. */
 function keepOffTools(field: HTMLElement): void {
-  const area = field.closest<HTMLElement>('[data-scroll-memory]');
+  const area = scrollArea(field);
   const tools = document.querySelector('[data-pdf-dock]')?.getBoundingClientRect();
   if (!area || !tools) return;
   const { left, right } = field.getBoundingClientRect();
@@ -128,6 +130,7 @@ export function useBoxField({ editor, page, size, box, state }: BoxFieldOptions)
       field.addEventListener(type, () => keepOffTools(field), { signal: listening.signal });
     return () => {
       listening.abort();
+      scrollArea(field)?.style.removeProperty('scroll-padding-bottom');
       detach();
       // A double click selects its word only where nothing else is selected.
       field.setSelectionRange(field.selectionEnd, field.selectionEnd);

@@ -82,9 +82,10 @@ export class PageSelection {
   clear(): void {
     this.#drag = undefined;
     this.#placed = null;
-    if (this.#read()) getSelection()?.removeAllRanges();
-    // The dock's button is about to go.
-    if (this.#state.pending && document.activeElement?.matches(dockButton)) this.#focusSurface();
+    const isByKey = this.#state.pending && document.activeElement?.matches(dockButton);
+    if (isByKey) this.#focusSurface(); // the button is about to go
+    // The caret stays for the keys, so that the next sentence can be chosen from there.
+    if (this.#read()) getSelection()?.[isByKey ? 'collapseToEnd' : 'removeAllRanges']();
     this.#show(NOTHING_SELECTED);
   }
 
