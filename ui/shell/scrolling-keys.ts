@@ -37,10 +37,11 @@ export function useScrollingKeys(): void {
       const page = document.querySelector<HTMLElement>(
         'main.desktop-page:not([hidden], [data-page="study"])',
       );
+      if (!page || page.scrollHeight <= page.clientHeight) return; // The sidebar may still have more to show
       const isNowhere = target === document.body;
-      const isInFrame = isNowhere || page?.parentElement?.contains(target);
-      const scrollsAnyway = page?.contains(isNowhere ? (pressed as Node | null) : target);
-      const top = page && isInFrame && !scrollsAnyway && distanceOf(event, page);
+      const isInFrame = isNowhere || page.parentElement?.contains(target);
+      const scrollsAnyway = page.contains(isNowhere ? (pressed as Node | null) : target);
+      const top = isInFrame && !scrollsAnyway && distanceOf(event, page);
       if (!top) return;
       event.preventDefault();
       page.scrollBy({ top }); // At once: a gliding page would lose the keys pressed meanwhile
