@@ -99,7 +99,13 @@ export function ConversationHistory({ selected, onNew, onSelect }: ConversationH
         <SquarePen />
         {common.newChat()}
       </Button>
-      <SearchField className={styles.search} label={search()} value={query} onValueChange={setQuery} />
+      <SearchField
+        className={styles.search}
+        label={search()}
+        value={query}
+        maxLength={200}
+        onValueChange={setQuery}
+      />
       {showEntries()}
       {deleted && (
         <Remark
