@@ -141,7 +141,12 @@ test('a notice lies above the field for a question, however long that is', async
   toast.info('Saved.');
   const notice = page.getByRole('status').filter({ hasText: 'Saved.' });
   const composer = page.getByRole('textbox').element().getBoundingClientRect();
-  await expect.poll(() => notice.element().getBoundingClientRect().bottom).toBeLessThan(composer.top);
+  const bottom = () => notice.element().getBoundingClientRect().bottom;
+  await expect.poll(bottom).toBeLessThan(composer.top);
+
+  // In a low window, the field may lie below what is in view.
+  page.getByRole('textbox').element().closest<HTMLElement>('[style]')?.style.setProperty('bottom', '-100vh');
+  await expect.poll(bottom).toBeLessThan(innerHeight);
 });
 
 test('while confirmed work runs, the question takes no second answer', async () => {
