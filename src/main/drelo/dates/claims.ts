@@ -1,5 +1,5 @@
 // What single sources say, as far as their quotes prove it.
-import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { type DreloEvent, type DreloSource, hasDeadline } from '#contracts/drelo';
 import { normalized } from '#shared/plain-words';
 import { digest } from '../../local/digest.ts';
 import { isDoubted } from './denials.ts';
@@ -25,10 +25,6 @@ export interface Claim {
 }
 
 export const eventId = (courseId: string, key: string) => `event:${courseId}:${digest(key).slice(0, 20)}`;
-
-/** Whether the site itself states a deadline for it. */
-const hasDeadline = ({ kind, available, dueAt }: DreloSource) =>
-  kind === 'assignment' && available && Boolean(dueAt);
 
 /** Leaves out what quotes no source of the course. */
 export function readClaims(candidates: readonly Candidate[], sources: readonly DreloSource[]): Claim[] {
