@@ -160,7 +160,6 @@ const Steps = memo(({ today, onShow, hasExams }: Pick<MonthGridProps, 'today' | 
             hash="course-dates"
             variant="ghost"
             size="xs"
-            fold
             aria-description={whenExamsAppear()}
           >
             <Info />
