@@ -79,8 +79,8 @@ function useTourAdvance(): () => void {
 }
 
 /**
- * The name of the place where a new document lies, unless that is the one in view. A course files in one of its folders
- * what is added to it.
+ * The name of the place where a new document lies, unless `view` shows it. A course files in one of its folders what is
+ * added to it, and any folder may have been moved or deleted meanwhile.
  */
 async function placeElsewhere(documentId: string | undefined, { location, library }: LibraryView) {
   const [all, tree] = await Promise.all([documents.load(), folders.load()]);
