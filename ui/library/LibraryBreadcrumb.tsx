@@ -12,6 +12,7 @@ import { courseRoot, LIBRARY_ROOT, type LibraryView, linkTo } from './view.ts';
 interface BreadcrumbProps {
   view: LibraryView;
   onDropDocument: (id: string, location: LibraryLocation) => void;
+  onDropFiles: (files: FileList, location: LibraryLocation) => void;
 }
 
 /** The places above the open folder. A course has the way home alone. */
@@ -30,10 +31,14 @@ function placesAbove({ folder, course, library }: LibraryView) {
 function Crumb({
   view,
   onDropDocument,
+  onDropFiles,
   label,
   location,
 }: BreadcrumbProps & ReturnType<typeof placesAbove>[number]) {
-  const target = useDropTarget({ onDropDocument: (id) => onDropDocument(id, location) });
+  const target = useDropTarget({
+    onDropDocument: (id) => onDropDocument(id, location),
+    onDropFiles: (files) => onDropFiles(files, location),
+  });
   return (
     <>
       <CrumbSeparator />
