@@ -13,6 +13,7 @@ import type { Flashcard } from '../../data/flashcards.ts';
 import { acceleratorFromKeyEvent, isShortcut } from '../../data/shortcuts.ts';
 import { Button, IconButton } from '../../kit/Button.tsx';
 import { Pager, Steps } from '../../kit/Choice.tsx';
+import { useFocusAfterChange } from '../../kit/focus.ts';
 import { DropdownMenuItem } from '../../kit/Menu.tsx';
 import { StudyArtifactHeader, StudyArtifactTitle } from '../../material/index.ts';
 import { type DeckActions, DeckMenu } from './DeckMenu.tsx';
@@ -89,13 +90,14 @@ function ReviewProgressBar({ session: { queue, index } }: { session: Session }) 
 }
 
 function ReviewPager({ session, onMove }: { session: Session; onMove(by: number): void }) {
-  const { queue, index, know, dontKnow } = session;
+  const { index, know, dontKnow } = session;
+  const staysAt = (index: number) => moveTo(session, index) === session;
   return (
     <Pager>
       <IconButton
         size="icon-sm"
         label={m.flashcards_previous_card()}
-        aria-disabled={index === 0}
+        aria-disabled={staysAt(index - 1)}
         onClick={() => onMove(-1)}
       >
         <ChevronLeft />
@@ -104,7 +106,7 @@ function ReviewPager({ session, onMove }: { session: Session; onMove(by: number)
       <IconButton
         size="icon-sm"
         label={m.flashcards_next_card()}
-        aria-disabled={index === queue.length - 1}
+        aria-disabled={staysAt(index + 1)}
         onClick={() => onMove(1)}
       >
         <ChevronRight />
@@ -166,6 +168,7 @@ const controls = 'input, textarea, select, button, a, [contenteditable="true"]';
 export function FlashcardReview({ store, deck, actions, body, onRate, onJumpToPage }: FlashcardReviewProps) {
   const { session, setSession, card, restart } = useSession(store, deck.cards);
   const entries = useEntries(session, deck.cards);
+  useFocusAfterChange(body, !card);
   const takeFocus = () => body.current?.focus({ preventScroll: true });
   const flip = () => setSession({ ...session, showsBack: !session.showsBack });
   const move = (by: number) => setSession(moveTo(session, session.index + by));
