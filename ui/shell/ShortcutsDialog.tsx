@@ -5,8 +5,8 @@ import { useShortcutBindings } from '../data/shortcuts.ts';
 import { Button } from '../kit/Button.tsx';
 import { classes } from '../kit/classes.ts';
 import { DialogActions, DialogHeaderBar, ModalDialogFrame } from '../kit/Dialog.tsx';
+import { elementOnPage } from '../kit/element-on-page.ts';
 import { ShortcutList } from '../settings/index.ts';
-import { elementOnPage } from './element-on-page.ts';
 import styles from './ShortcutsDialog.module.css';
 
 const customize = text('Customize in Settings', '설정에서 단축키 변경');

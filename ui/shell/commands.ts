@@ -4,9 +4,9 @@ import { flushSync } from 'react-dom';
 import type { ShortcutAction } from '#shared/shortcuts';
 import { announce, useWindowEvent } from '../data/events.ts';
 import { onAppCommand } from '../data/shortcuts.ts';
+import { elementOnPage } from '../kit/element-on-page.ts';
 import { holdsText, isDialogOrMenuOpen } from '../kit/keyboard.ts';
 import { takeEarlyLetters } from './early-letters.ts';
-import { elementOnPage } from './element-on-page.ts';
 import { destinations, type Place } from './place.ts';
 
 type Commands = Partial<Record<ShortcutAction, () => unknown>>;

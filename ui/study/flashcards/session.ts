@@ -5,6 +5,8 @@ export interface Session {
   queue: string[];
   /** At the queue's length, the session is complete. */
   index: number;
+  /** The queue's length when the student went back from its end. Until it grows, they may go there again. */
+  seenEnd?: number;
   showsBack: boolean;
   showsHint: boolean;
   know: number;
@@ -48,8 +50,13 @@ export function withCards(session: Session, ids: string[]): Session {
   return { ...session, queue, index, places, ...(queue[index] !== current && faceUp) };
 }
 
-export const moveTo = (session: Session, index: number): Session =>
-  index >= 0 && index < session.queue.length ? { ...session, index, ...faceUp } : session;
+/** Only an answer to the last card leads to the end at first, but nobody needs to rate it again to come back there. */
+export function moveTo(session: Session, index: number): Session {
+  const end = session.queue.length;
+  const seenEnd = session.index === end ? end : session.seenEnd;
+  const last = seenEnd === end ? end : end - 1;
+  return index >= 0 && index <= last ? { ...session, index, seenEnd, ...faceUp } : session;
+}
 
 export function answer(session: Session, rating: FlashcardRating): Session {
   const { queue, index, know, dontKnow } = session;
