@@ -1,16 +1,16 @@
 import { createServer } from 'node:http';
 import type { AddressInfo } from 'node:net';
-import { afterAll, expect, test, vi } from 'vitest';
+import { afterAll, beforeEach, expect, test, vi } from 'vitest';
 import { openDisplay, xdotool } from './display.ts';
 import { startProgram } from './test-program.ts';
 import { until } from './until.ts';
 
 const display = await openDisplay();
 /** What stands in each of the site's pages. */
-const written: Record<string, string> = {};
+const written = new Map<string, string>();
 const site = createServer(({ url = '' }, answer) => {
   const [, page = '', text] = url.split('/');
-  if (text !== undefined) written[page] = decodeURIComponent(text);
+  if (text !== undefined) written.set(page, decodeURIComponent(text));
   answer.setHeader('content-type', 'text/html');
   answer.end(`<title>${page}</title><link rel="icon" href="data:,"><textarea autofocus></textarea><script>
     onclick = () => open('/Reply', 'one', 'popup,width=500,height=400');
@@ -29,6 +29,8 @@ afterAll(() => {
   display.close();
 });
 
+beforeEach(() => written.clear()); // a second try reads only its own
+
 const find = (name: string) => xdotool('search', '--onlyvisible', '--name', `^${name}$`);
 
 /** Keys are lost until a page has painted, and while its browser asks something. */
@@ -36,7 +38,7 @@ async function write(name: string, letter: string, ...before: string[]): Promise
   const window = await until(() => find(name));
   await until(() => {
     xdotool('windowactivate', '--sync', window, 'key', ...before, letter);
-    expect(written[name]).toContain(letter);
+    expect(written.get(name)).toContain(letter);
   });
 }
 

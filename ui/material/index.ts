@@ -5,6 +5,7 @@ export { exportStudyPdf } from './export-pdf/index.ts';
 export { defaultGenerationLanguage, GenerationLanguageSelect } from './GenerationLanguageSelect.tsx';
 export {
   difficultyLabels,
+  difficultyWord,
   paperPagesText,
   QuestionTypeChips,
   questionTypeLabels,

@@ -1,5 +1,6 @@
 // What a set of practice questions and a mock exam are both asked for with.
 import { Check } from 'lucide-react';
+import { SET_DIFFICULTIES } from '#contracts/practice';
 import { QUESTION_TYPES, type QuestionType } from '#core/schemas/questions';
 import * as m from '#messages';
 import { Button } from '../kit/Button.tsx';
@@ -11,6 +12,12 @@ export const difficultyLabels = {
   medium: m.study_difficulty_medium,
   hard: m.study_difficulty_hard,
 };
+
+/** Of one question, as it is stored. */
+export function difficultyWord(difficulty: string | null): string | undefined {
+  const level = SET_DIFFICULTIES.find((known) => known === difficulty);
+  return level && difficultyLabels[level]().toLowerCase();
+}
 
 export const questionTypeLabels = {
   multiple_choice: m.study_question_type_multiple_choice,
