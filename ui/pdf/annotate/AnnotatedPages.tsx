@@ -10,6 +10,7 @@ import {
 import type { TextBox } from '#core/schemas/annotations';
 import type { PdfFindMatch } from '../find/index.ts';
 import type { ScreenshotCapture } from '../images/index.ts';
+import { changedPlace } from '../marks/index.ts';
 import type { SelectionAction } from '../selection/index.ts';
 import { PdfPageScroller } from '../viewer/index.ts';
 import type { AnnotatedDocument } from './annotated-document.ts';
@@ -56,10 +57,19 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
     return () => listening.abort();
   }, []);
 
+  /** Leads to what it changes: otherwise writing would come and go out of view. */
+  function travel(action: 'undo' | 'redo') {
+    const before = editor.content;
+    editor[action]();
+    const place = changedPlace(before, editor.content, (page) => doc.viewport(page));
+    if (place) list.jumpRef.current?.(place.page, { reveal: place.part });
+  }
+
   useEditorKeys(editor, {
     root,
     pages: list.areaRef,
     isEnabled: takesKeys,
+    travel,
     onEscape: () => (colorSlot === null ? editor.deselect() : setColorSlot(null)),
   });
 
@@ -102,6 +112,7 @@ export function AnnotatedPages(props: AnnotatedPagesProps) {
       </div>
       <PdfToolDock
         editor={editor}
+        travel={travel}
         isHidden={isScrolling || dockBlurred}
         persistPalette={list.documentId !== undefined}
         colorSlot={colorSlot}

@@ -32,15 +32,15 @@ function ToolButtons({ editor }: { editor: AnnotationEditor }) {
   ));
 }
 
-function HistoryButtons({ editor }: { editor: AnnotationEditor }) {
+function HistoryButtons({ editor, travel }: Pick<PdfToolDockProps, 'editor' | 'travel'>) {
   const canUndo = useEditor(editor, (state) => state.canUndo);
   const canRedo = useEditor(editor, (state) => state.canRedo);
   return (
     <>
-      <IconButton size="icon-lg" label={m.editor_undo()} disabled={!canUndo} onClick={() => editor.undo()}>
+      <IconButton size="icon-lg" label={m.editor_undo()} disabled={!canUndo} onClick={() => travel('undo')}>
         <Undo2 />
       </IconButton>
-      <IconButton size="icon-lg" label={m.editor_redo()} disabled={!canRedo} onClick={() => editor.redo()}>
+      <IconButton size="icon-lg" label={m.editor_redo()} disabled={!canRedo} onClick={() => travel('redo')}>
         <Redo2 />
       </IconButton>
     </>
@@ -49,6 +49,7 @@ function HistoryButtons({ editor }: { editor: AnnotationEditor }) {
 
 interface PdfToolDockProps {
   editor: AnnotationEditor;
+  travel(action: 'undo' | 'redo'): void;
   isHidden: boolean;
   persistPalette: boolean;
   /** The slot whose colour picker is open. */
@@ -58,7 +59,7 @@ interface PdfToolDockProps {
 }
 
 export function PdfToolDock(props: PdfToolDockProps) {
-  const { editor, isHidden, persistPalette, colorSlot, onColorSlotChange, selectionAction } = props;
+  const { editor, travel, isHidden, persistPalette, colorSlot, onColorSlotChange, selectionAction } = props;
   const color = useEditor(editor, (state) => state.color);
   const [palette, setPalette] = useState(persistPalette ? inkPalette.read : inkPalette.defaults);
   const matchingSlot = palette.findIndex((one) => one.toLowerCase() === color.toLowerCase());
@@ -91,7 +92,7 @@ export function PdfToolDock(props: PdfToolDockProps) {
           <i className={styles.swatch} style={{ '--ink': color }} />
         </IconButton>
         <hr />
-        <HistoryButtons editor={editor} />
+        <HistoryButtons editor={editor} travel={travel} />
       </FloatingBar>
       {selectionAction && (
         // Above the tools: among them, it would move them under the pointer.

@@ -1,7 +1,7 @@
 import { describe, expect, test } from 'vitest';
 import type { PageChanges } from '#contracts/pdf';
 import { EMPTY_PAGE_ANNOTATIONS, type Stroke } from '#core/schemas/annotations';
-import { marksOn, strokes, texts } from '../marks/index.ts';
+import { changedPlace, marksOn, strokes, texts } from '../marks/index.ts';
 import { AnnotationEditor } from './editor.ts';
 import { moverTo } from './other-version.ts';
 
@@ -106,6 +106,23 @@ describe('undo', () => {
     editor.redo();
     expect(written()).toEqual(['안녕하세요']);
   });
+});
+
+test('an undo that also takes a new colour back shows the writing that goes, on whatever page', () => {
+  const { editor, draw } = open();
+  const place = (travel: () => void) => {
+    const before = editor.content;
+    travel();
+    return changedPlace(before, editor.content, () => a4);
+  };
+  editor.beginStep();
+  editor.changePage(5, strokes.add(stroke('recoloured')));
+  draw(stroke('undone'));
+  editor.select({ page: 5, kind: 'stroke', id: 'recoloured' });
+  editor.setColor('#c0392b');
+  expect(place(() => editor.undo())?.page).toBe(1);
+  expect(place(() => editor.redo())?.page).toBe(1);
+  expect(place(() => {})).toBeUndefined();
 });
 
 test('stored marks that come late lie below what was written meanwhile, and no undo takes them away', () => {

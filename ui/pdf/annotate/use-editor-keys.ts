@@ -34,6 +34,7 @@ interface KeyOptions {
   /** The scrolling element. */
   pages: RefObject<HTMLElement | null> | undefined;
   isEnabled: boolean;
+  travel(action: 'undo' | 'redo'): void;
   onEscape(): void;
 }
 
@@ -44,7 +45,7 @@ const leavesKeysTo = (root: HTMLElement | null, place: EventTarget | null) =>
 /** The keys belong to the document unless the last press or change of focus was in what stands beside it. */
 export function useEditorKeys(
   editor: AnnotationEditor,
-  { root, pages, isEnabled, onEscape }: KeyOptions,
+  { root, pages, isEnabled, travel, onEscape }: KeyOptions,
 ): void {
   const hasKeys = useRef(false);
 
@@ -66,7 +67,7 @@ export function useEditorKeys(
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
     if (!isEnabled || !hasKeys.current || holdsText(event.target) || isDialogOrMenuOpen()) return;
     const action = historyAction(event);
-    if (action) editor[action]();
+    if (action) travel(action);
     else if (event.defaultPrevented || isComposing(event)) return;
     else if (!runKey(event, editor, onEscape)) return focusPages(event);
     event.preventDefault();

@@ -1,4 +1,5 @@
 export { joinMarks } from '#shared/marks';
+export { changedPlace } from './changed-place.ts';
 export { highlights, type PageChange, SELECTABLE_KINDS, strokes, texts } from './edit.ts';
 export {
   boundsOf,

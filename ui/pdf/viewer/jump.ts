@@ -1,3 +1,4 @@
+import type { Rect } from '../marks/index.ts';
 import { clampPage } from './reading-state.ts';
 
 export interface PdfJumpOptions {
@@ -5,6 +6,11 @@ export interface PdfJumpOptions {
   behavior?: 'auto' | 'smooth';
   /** False leaves out the ring that flashes around the page. */
   highlight?: boolean;
+  /**
+   * Leads at once to this part of the page, in shares of its size, and only if that is out of view. The tools stay: the
+   * next click is for them.
+   */
+  reveal?: Rect;
   /** The PDF is following the notes: it glides there, and tells when it starts and ends. */
   follow?: boolean;
   onFollowStart?(): void;

@@ -1,9 +1,13 @@
+import type { Rect } from '../marks/index.ts';
+
 /** In pixels, around the column. The style sheet has the same value. */
 export const COLUMN_PADDING = 8;
 
 /** Pages this near to the view are drawn ahead. */
 const RENDER_MARGIN = 1000;
 const FULLY_VISIBLE = 0.98;
+/** So many pixels of something large are noticed when they change. */
+const ENOUGH = 40;
 
 export interface PageSpan {
   first: number;
@@ -21,6 +25,21 @@ export interface Anchor {
 
 const overlap = (start: number, length: number, viewStart: number, viewLength: number) =>
   Math.max(0, Math.min(start + length, viewStart + viewLength) - Math.max(start, viewStart));
+
+/**
+ * Keeps the view while it shows enough of a part of the page. Otherwise the page begins where the view does, or the part
+ * comes into the middle if it is further on.
+ */
+const startToSee = (
+  start: number,
+  length: number,
+  viewStart: number,
+  viewLength: number,
+  pageStart: number,
+) =>
+  overlap(start, length, viewStart, viewLength) >= Math.min(length / 2, ENOUGH)
+    ? viewStart
+    : Math.max(pageStart, start + (length - viewLength) / 2);
 
 /** Measures where the pages are. Nothing is cached, so it is always the current layout. */
 export class PageColumn {
@@ -61,6 +80,18 @@ export class PageColumn {
     const width = overlap(this.element.offsetLeft + offsetLeft, offsetWidth, scrollLeft, clientWidth);
     const height = overlap(offsetTop, offsetHeight, scrollTop, clientHeight);
     return (width * height) / (offsetWidth * offsetHeight) || 0;
+  }
+
+  /** Where to scroll so that the student sees that part of a page. */
+  viewOf(page: number, part: Rect): { left: number; top: number } {
+    const { scrollTop, scrollLeft, clientWidth, clientHeight } = this.area;
+    const box = this.box(page);
+    const [width, height] = [part.width * box.offsetWidth, part.height * box.offsetHeight];
+    const [left, top] = [this.element.offsetLeft + box.offsetLeft, box.offsetTop];
+    return {
+      left: startToSee(left + part.x * box.offsetWidth, width, scrollLeft, clientWidth, left),
+      top: startToSee(top + part.y * box.offsetHeight, height, scrollTop, clientHeight, top),
+    };
   }
 
   /** `best` is the page most in view; `current` the first that is seen whole, else the best. */

@@ -191,6 +191,8 @@ export class PageList {
     if (this.#place?.pageWidth !== pageWidth) this.measure();
     const target = clampPage(page, pageCount);
     const box = this.column.box(target);
+    const view = options.reveal && this.column.viewOf(target, options.reveal);
+    if (view?.top === area.scrollTop && view.left === area.scrollLeft) return true;
     if (options.follow) {
       options.onFollowStart?.();
       this.#jumped = { to: target, onFollowEnd: options.onFollowEnd };
@@ -198,7 +200,8 @@ export class PageList {
     } else {
       this.#endJump();
       this.#jumped = { to: target };
-      area.scrollTo({ top: box.offsetTop, behavior: options.behavior ?? 'smooth' });
+      area.scrollTo(view ?? { top: box.offsetTop, behavior: options.behavior ?? 'smooth' });
+      if (view) this.#keptTop = area.scrollTop;
       // Draws now, without waiting for the scroll event of the next frame.
       this.measure();
     }
