@@ -66,8 +66,8 @@ export function AssistantPanel(props: AssistantPanelProps) {
 }
 
 function AssistantChat(props: AssistantPanelProps & { chat: Chat; mayAsk: boolean }) {
-  const conversation = useConversation(props.chat);
   const input = useRef<HTMLTextAreaElement>(null);
+  const conversation = useConversation(props.chat, input);
   const isLoaded = conversation.turns !== undefined;
   useOfferedQuestion(conversation, props.initialQuestion, props.onInitialQuestionConsumed);
 

@@ -65,8 +65,8 @@ interface TutorChatProps extends TutorPanelProps {
 
 function TutorChat(props: TutorChatProps) {
   const { beside, takesFocus, onChoose } = props;
-  const conversation = useConversation(props.chat);
   const input = useRef<HTMLTextAreaElement>(null);
+  const conversation = useConversation(props.chat, input);
   const [isPicking, setPicking] = useState(false);
   const isBusy = conversation.pending !== undefined;
 
@@ -77,8 +77,7 @@ function TutorChat(props: TutorChatProps) {
 
   useOfferedQuestion(conversation, props.pendingPrompt, () => {
     props.onPromptConsumed();
-    // The captured region may have waited for an answer. Don't take the focus if the student is writing on the
-    // lecture.
+    // Don't take the focus if the student is writing on the lecture again.
     if (document.activeElement?.closest('[data-tutorial-target="study-document-pane"]')) setPicking(false);
     else showComposer();
   });

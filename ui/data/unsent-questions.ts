@@ -31,8 +31,8 @@ export function saveAssistantDraft(key: string, draft: string, offered = draft &
 }
 
 /** While it is answered, the question stays stored, so that quitting doesn't take it along. */
-export function saveSentQuestion(key: string, question: string): void {
-  saveAssistantDraft(key, question);
+export function saveSentQuestion(key: string, question: string, offered?: string): void {
+  saveAssistantDraft(key, question, offered);
   passed.add(key);
 }
 

@@ -51,18 +51,17 @@ interface AttachmentProps {
   picture: string;
   name: string;
   removeLabel: string;
-  disabled?: boolean;
   onRemove: () => void;
 }
 
-export function Attachment({ picture, name, removeLabel, disabled, onRemove }: AttachmentProps) {
+export function Attachment({ picture, name, removeLabel, onRemove }: AttachmentProps) {
   return (
     <div className={styles.attachment}>
       <Paper className={styles.picture}>
         <img src={picture} alt={name} />
       </Paper>
       <span aria-hidden>{name}</span>
-      <IconButton size="icon-xs" label={removeLabel} disabled={disabled} onClick={onRemove}>
+      <IconButton size="icon-xs" label={removeLabel} onClick={onRemove}>
         <X />
       </IconButton>
     </div>

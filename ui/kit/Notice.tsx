@@ -74,7 +74,7 @@ export function StateWord({
 }
 
 export function ScreenReaderText(props: Omit<ComponentProps<'span'>, 'className'>) {
-  return <span className={styles.hidden} {...props} />;
+  return <span className={styles.hidden} data-mivex-not-copied {...props} />;
 }
 
 /** Names a screen that shows no title. */
