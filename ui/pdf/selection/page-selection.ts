@@ -172,7 +172,8 @@ export class PageSelection {
 
   #key(event: KeyboardEvent): void {
     const { surface, text } = this.#options;
-    if (event.key === 'Tab') surface.removeAttribute('data-pressed'); // from here on, the student goes by key
+    // From here on, the student goes by key. With Control the browser leaves the focus where it is.
+    if (event.key === 'Tab' && !event.ctrlKey) surface.removeAttribute('data-pressed');
     const selection = this.#read();
     const isOurs = selection || document.activeElement === surface;
     if (!isOurs || isEditable(event.target) || isDialogOrMenuOpen()) return;
