@@ -84,6 +84,8 @@ test('the keyboard stays with the pages: from the opening, after a search, and p
   await goesTo('Home', 1);
 
   await textOf(1).click();
+  await goesTo('End', 30);
+  await goesTo('Home', 1);
   const colour = page.locator('[data-pdf-dock] [aria-expanded]');
   await colour.click();
   await page.keyboard.press('Escape');

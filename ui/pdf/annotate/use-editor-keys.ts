@@ -42,6 +42,9 @@ interface KeyOptions {
 const leavesKeysTo = (root: HTMLElement | null, place: EventTarget | null) =>
   place instanceof Node && (root?.contains(place) || root?.closest('main')?.contains(place) === false);
 
+/** Whether what stands beside the document is closed, so that no key can be meant for it. */
+const isAlone = (root: HTMLElement | null) => !!root?.closest('main')?.querySelector('[data-pane][inert]');
+
 /** The keys belong to the document unless the last press or change of focus was in what stands beside it. */
 export function useEditorKeys(
   editor: AnnotationEditor,
@@ -49,9 +52,11 @@ export function useEditorKeys(
 ): void {
   const hasKeys = useRef(false);
 
-  const follow = useEffectEvent(({ target }: Event) => {
+  const follow = useEffectEvent(({ type, target }: Event) => {
     // The application's menu lies outside the body, and a visit there changes nothing.
     if (!(target instanceof Element && document.body.contains(target))) return;
+    // Nor does a pull at the divider, which leaves the focus where it is.
+    if (type === 'pointerdown' && target.closest('[data-keeps-keys]')) return;
     hasKeys.current = leavesKeysTo(root.current, target);
     const isInDocument = root.current?.contains(target);
     // A box that was scrolled away would take the focus, and what is typed, from the search that leads back to it.
@@ -60,12 +65,15 @@ export function useEditorKeys(
 
   /** Moves the focus to the pages, since the browser scrolls whatever has the focus after the key event. */
   function focusPages({ key, target }: KeyboardEvent) {
-    if (!scrollingKeys.includes(key) || isEditable(target)) return;
+    // Space presses a button that has the focus.
+    const isForPages = scrollingKeys.includes(key) || (key === ' ' && target === document.body);
+    if (!isForPages || isEditable(target)) return;
     if (!pages?.current?.contains(document.activeElement)) pages?.current?.focus({ preventScroll: true });
   }
 
   const handleKey = useEffectEvent((event: KeyboardEvent) => {
-    if (!isEnabled || !hasKeys.current || holdsText(event.target) || isDialogOrMenuOpen()) return;
+    if (!isEnabled || !(hasKeys.current || isAlone(root.current))) return;
+    if (holdsText(event.target) || isDialogOrMenuOpen()) return;
     const action = historyAction(event);
     if (action) travel(action);
     else if (event.defaultPrevented || isComposing(event)) return;
