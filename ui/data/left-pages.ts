@@ -42,10 +42,10 @@ function returnToPlace(page: HTMLElement, { top, height, link }: LeftPage): void
     .filter(({ dataset }) => dataset.href === link?.href)
     .map((element) => ({ element, moved: topOf(element) - (link?.top ?? 0) }))
     .sort((one, other) => Math.abs(one.moved) - Math.abs(other.moved));
-  if (nearest) page.scrollTop += nearest.moved;
+  if (nearest && top > 0)
+    page.scrollTop += nearest.moved; // at the top, what is new there is in view
   else if (page.scrollHeight !== height) page.scrollTop = 0; // the same distance would show something else
-  if (link?.hadKeys && document.activeElement === document.body)
-    nearest?.element.focus({ preventScroll: true });
+  if (link?.hadKeys && document.activeElement === document.body) nearest?.element.focus();
 }
 
 function isSamePlace(one: ParsedLocation, other: ParsedLocation): boolean {
