@@ -36,6 +36,7 @@ function keepPlace(page: HTMLElement, location: ParsedLocation): void {
 }
 
 function returnToPlace(page: HTMLElement, { top, height, link }: LeftPage): void {
+  const start = page.scrollTop; // the top, or what the address points to
   page.scrollTop = top;
   // The page or the window may have changed meanwhile. Of several links to the same place, it was the nearest.
   const [nearest] = linksOf(page)
@@ -44,7 +45,7 @@ function returnToPlace(page: HTMLElement, { top, height, link }: LeftPage): void
     .sort((one, other) => Math.abs(one.moved) - Math.abs(other.moved));
   if (nearest && top > 0)
     page.scrollTop += nearest.moved; // at the top, what is new there is in view
-  else if (page.scrollHeight !== height) page.scrollTop = 0; // the same distance would show something else
+  else if (page.scrollHeight !== height) page.scrollTop = start; // the same distance would show something else
   if (link?.hadKeys && document.activeElement === document.body) nearest?.element.focus();
 }
 
