@@ -35,6 +35,7 @@ export const DocumentCard = memo(function DocumentCard(props: DocumentCardProps)
   return (
     <li data-library-document-card data-library-selectable={id} className={styles.item} {...source}>
       <Anchor
+        href={`/study/${id}`}
         onClick={() => onOpen(id)}
         data-tutorial-target="open-document"
         data-material-surface

@@ -1,8 +1,11 @@
 // Thousands of cards take seconds to render, so the grid has only those that the student has come near.
 import { type KeyboardEvent, startTransition, useCallback, useLayoutEffect, useRef, useState } from 'react';
+import { cardsBefore } from '../data/left-pages.ts';
 
 /** Fill a usual window at once. */
 const FIRST_CARDS = 15;
+/** As many as the way back draws at once, which takes some 0.2 seconds more. From further down it leads to the top. */
+const MOST_CARDS = 500;
 /** Few enough to be drawn within a frame while the student scrolls. */
 const MORE_CARDS = 12;
 /** Leaves time to draw the pictures in view first. */
@@ -17,9 +20,9 @@ const linksOf = (grid: HTMLElement | null) => [
 /** `limit` is how many cards to render. Another search begins with few again. */
 export function useGrowingGrid(query: string, documentCount: number) {
   const gridRef = useRef<HTMLUListElement>(null);
-  const [shown, setShown] = useState<{ query: string; limit: number; focus?: number }>({
-    query,
-    limit: FIRST_CARDS,
+  const [shown, setShown] = useState<{ query: string; limit: number; focus?: number }>(() => {
+    const before = cardsBefore();
+    return { query, limit: before > MOST_CARDS ? FIRST_CARDS : Math.max(before, FIRST_CARDS) };
   });
   if (shown.query !== query) setShown({ query, limit: FIRST_CARDS });
 
