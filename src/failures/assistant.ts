@@ -7,6 +7,10 @@ export const assistantFailures = {
     '질문하려면 설정에서 ChatGPT를 연결해 주세요.',
   ),
   questionInvalid: text('Enter a valid question.', '질문을 다시 입력해 주세요.'),
+  questionTooLong: text(
+    'Shorten your question to 4,000 characters to send it.',
+    '질문을 4,000자 이내로 줄인 뒤 보내 주세요.',
+  ),
   documentHasTutor: text('Use File Tutor for this document.', '이 문서는 파일 튜터에게 질문해 주세요.'),
   answerUnfinished: text(
     'Could not finish the response. Your question is still here; try sending it again.',

@@ -20,6 +20,8 @@ import {
   writeNextQuestion,
 } from './pending-answers.ts';
 
+const LONGEST_QUESTION = 4000;
+
 const explainSelection = text('Explain this selection.', '선택한 부분을 설명해 주세요.');
 
 const readField = (key: string) => pendingAnswers.get(key)?.next ?? readAssistantDraft(key);
@@ -108,6 +110,8 @@ export function useConversation(shown: Chat, input: RefObject<HTMLTextAreaElemen
       setAttachment(next);
     },
     sendAssistantQuestion(page?: number) {
+      // It may hold both a question that came back unanswered and the next one.
+      if (question.length > LONGEST_QUESTION) return setFailure(new Failure('questionTooLong'));
       setFailure(undefined);
       void startPendingAnswer(key, question, async (requestId) => {
         if (!(await isChatGptConnected())) throw new Failure('questionNeedsChatGpt');
@@ -123,8 +127,6 @@ export function useConversation(shown: Chat, input: RefObject<HTMLTextAreaElemen
     },
   };
 }
-
-const LONGEST_QUESTION = 4000;
 
 /**
  * Puts a question into the draft, unsent. What the student has written stays, and a question that has failed; the one

@@ -1,5 +1,5 @@
 import type { DocumentAnnotations, PageAnnotations } from '#core/schemas/annotations';
-import { hasMarks, joinMarks, missingMarks, newMarks } from '#shared/marks';
+import { hasMarks, joinMarks, missingMarks } from '#shared/marks';
 import { boundsOf, clamp, cornersOf, type Rect, type Size } from './geometry.ts';
 import { highlight } from './highlight/index.ts';
 import { ink } from './ink/index.ts';
@@ -10,7 +10,17 @@ type Difference = (before: PageAnnotations, after: PageAnnotations) => PageAnnot
 
 const comeOrGone: Difference = (before, after) =>
   joinMarks(missingMarks(before, after), missingMarks(after, before));
-const changed: Difference = (before, after) => newMarks(after, before);
+
+/** A mark stays the same object until it changes. To compare thousands of strokes by their points would take long. */
+const changed: Difference = (before, after) => {
+  const unchanged = new Set<unknown>([...before.strokes, ...before.texts, ...before.highlights]);
+  const isChanged = (mark: unknown) => !unchanged.has(mark);
+  return {
+    strokes: after.strokes.filter(isChanged),
+    texts: after.texts.filter(isChanged),
+    highlights: after.highlights.filter(isChanged),
+  };
+};
 
 /** The part of the page that the marks take, in shares of its size. */
 function partWith({ highlights, strokes, texts }: PageAnnotations, page: Size): Rect {

@@ -35,7 +35,7 @@ function copyPlain(event: ClipboardEvent): void {
   event.preventDefault();
 }
 
-/** In page units: how far a trembling hand moves in a click. It would select a letter in place of the word. */
+/** In pixels on the screen: how far a trembling hand moves in a click. It would select a letter in place of the word. */
 const CLICK_SLACK = 3;
 
 /** A press with Shift leaves out nothing that was selected, unless it lies within. */
@@ -148,9 +148,10 @@ export class PageSelection {
   /** Null until the pointer has left the place of the press. */
   #draggedTo(point: Point): TextSelection | null {
     const drag = this.#drag;
-    const { text } = this.#options;
+    const { surface, size, text } = this.#options;
     if (!drag || !text) return null;
-    drag.moved ||= Math.hypot(point.x - drag.from.x, point.y - drag.from.y) > CLICK_SLACK;
+    const scale = surface.offsetWidth / size.width;
+    drag.moved ||= Math.hypot(point.x - drag.from.x, point.y - drag.from.y) * scale > CLICK_SLACK;
     const focus = drag.moved ? offsetAtPoint(text.layer, point) : null;
     return focus === null ? null : { anchor: drag.anchor, focus };
   }
