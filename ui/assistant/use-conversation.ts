@@ -27,14 +27,17 @@ const explainSelection = text('Explain this selection.', '선택한 부분을 �
 const readField = (key: string) => pendingAnswers.get(key)?.next ?? readAssistantDraft(key);
 
 /**
- * For a text that comes in front of what the student is typing: the caret stays where it was in that. Without the focus
- * the syllable that is being composed ends; otherwise the next key would write it again.
+ * For a text that comes in front of what the student is typing: the caret stays where it was in that. The syllable that is
+ * being composed must end first, or the next key would write it again. The system's input method learns nothing of a
+ * `blur` that is over before the next frame, but it does when another field takes the focus.
  */
 function putInFront(field: HTMLTextAreaElement, change: () => void): void {
   const { value, selectionStart, selectionEnd } = field;
-  field.blur();
+  const other = document.createElement('textarea');
+  field.after(other);
+  for (const each of [other, field]) each.focus({ preventScroll: true });
+  other.remove();
   flushSync(change);
-  field.focus();
   const added = field.value.length - value.length;
   field.setSelectionRange(selectionStart + added, selectionEnd + added);
 }
