@@ -22,7 +22,8 @@ export function useGrowingGrid(query: string, documentCount: number) {
   const gridRef = useRef<HTMLUListElement>(null);
   const [shown, setShown] = useState<{ query: string; limit: number; focus?: number }>(() => {
     const before = cardsBefore();
-    return { query, limit: before > MOST_CARDS ? FIRST_CARDS : Math.max(before, FIRST_CARDS) };
+    const isFurther = before > FIRST_CARDS && before <= MOST_CARDS;
+    return { query, limit: isFurther ? before + MORE_CARDS : FIRST_CARDS }; // more, since its rows may be longer now
   });
   if (shown.query !== query) setShown({ query, limit: FIRST_CARDS });
 
