@@ -31,9 +31,9 @@ async function openCourse() {
   return { ...host, request, load };
 }
 
-/** For the whole machine. Its clock may say something else. */
+/** For the whole machine. Its clock may say something else. A moment more, so that rounding leaves nothing of a limit. */
 function passTime(minutes: number) {
-  const now = os.uptime() + minutes * 60;
+  const now = os.uptime() + minutes * 60 + 0.1;
   const uptime = vi.spyOn(os, 'uptime').mockReturnValue(now);
   onTestFinished(() => uptime.mockRestore());
 }
