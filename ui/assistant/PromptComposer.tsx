@@ -37,7 +37,7 @@ function AssistantErrorNotice({ failure, onDismiss }: { failure: unknown; onDism
   );
 }
 
-const LATE_STOP_MS = 500;
+const LATE_STOP_MS = 300;
 
 /** False for a moment after an answer: a click that comes then was meant for Stop, in whose place Send is now. */
 function useSendButton(isPending: boolean): boolean {
