@@ -35,7 +35,7 @@ try {
   await page.goto(await addressOfDemo());
   // Exams come only to who allows it.
   await go('Calendar');
-  await go('Turn on in Settings');
+  await go('Exams missing?');
   await page.getByRole('checkbox', { name: 'Automatically check course dates' }).click();
   await page.waitForFunction(async () => {
     const { events, syncing, readsDates } = await window.mivexLocal.drelo({ action: 'status' });
