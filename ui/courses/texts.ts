@@ -2,6 +2,7 @@
 import type { DreloCourse } from '#contracts/drelo';
 import { text } from '#messages/text';
 
+export const assignment = text('Assignment', '과제');
 export const needsReview = text('Needs review', '확인 필요');
 export const overdue = text('Overdue', '기한 지남');
 export const noAnnouncements = text('No announcements yet.', '아직 공지가 없어요.');
