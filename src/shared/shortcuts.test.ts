@@ -43,15 +43,32 @@ test.each([
 });
 
 test.each([
-  ['KeyZ', 'ㅋ', 'Shift', 'CommandOrControl+Shift+Z'],
-  ['Digit3', '£', 'Alt', 'CommandOrControl+Alt+3'],
-  ['Numpad5', '5', '', 'CommandOrControl+5'],
-  ['Numpad4', 'ArrowLeft', '', 'CommandOrControl+Left'],
-  ['NumpadEnter', 'Enter', '', 'CommandOrControl+Enter'],
-  ['Semicolon', 'm', '', 'CommandOrControl+M'],
-  ['Space', ' ', '', 'CommandOrControl+Space'],
-])('the key %s, which types %s, with Command and "%s" is %s', (code, key, modifier, keys) => {
-  const press = { code, key, altKey: modifier === 'Alt', shiftKey: modifier === 'Shift' };
-  expect(pressedKeys({ ...press, metaKey: true, ctrlKey: false }, true)).toBe(keys);
-  expect(pressedKeys({ ...press, metaKey: false, ctrlKey: true }, false)).toBe(keys);
-});
+  ['a Korean', 'KeyZ', 'ㅋ', 'Shift', 'CommandOrControl+Shift+Z'],
+  ['a British', 'Digit3', '£', 'Alt', 'CommandOrControl+Alt+3'],
+  ['any', 'Numpad5', '5', '', 'CommandOrControl+5'],
+  ['any', 'Numpad4', 'ArrowLeft', '', 'CommandOrControl+Left'],
+  ['any', 'NumpadEnter', 'Enter', '', 'CommandOrControl+Enter'],
+  ['any', 'Space', ' ', '', 'CommandOrControl+Space'],
+  ['a French', 'Semicolon', 'm', '', 'CommandOrControl+M'],
+  ['a French', 'KeyQ', 'a', '', 'CommandOrControl+A'],
+  ['a French', 'Digit1', '&', '', 'CommandOrControl+1'],
+  ['a French', 'Period', '/', 'Shift', 'CommandOrControl+/'],
+  ['a German', 'KeyZ', 'Y', 'Shift', 'CommandOrControl+Shift+Y'],
+  ['a German', 'Slash', '-', '', 'CommandOrControl+-'],
+  ['a German', 'Digit7', '/', 'Shift', 'CommandOrControl+/'],
+  ['a Swedish', 'Minus', '+', '', 'CommandOrControl+='],
+  ['a Czech', 'Digit1', '+', '', 'CommandOrControl+1'],
+  ['a Dvorak', 'KeyW', ',', '', 'CommandOrControl+,'],
+  ['a Thai', 'Digit3', '-', '', 'CommandOrControl+3'],
+  ['a Russian', 'Slash', '.', '', 'CommandOrControl+/'],
+  ['a Russian', 'Slash', ',', 'Shift', 'CommandOrControl+Shift+/'],
+  ['a Hebrew', 'KeyQ', '/', '', 'CommandOrControl+Q'],
+  ['an Arabic', 'KeyL', '/', 'Shift', 'CommandOrControl+Shift+L'],
+])(
+  'on %s keyboard, the key %s, which types %s, with Command and "%s" is %s',
+  (_, code, key, modifier, keys) => {
+    const press = { code, key, altKey: modifier === 'Alt', shiftKey: modifier === 'Shift' };
+    expect(pressedKeys({ ...press, metaKey: true, ctrlKey: false }, true)).toBe(keys);
+    expect(pressedKeys({ ...press, metaKey: false, ctrlKey: true }, false)).toBe(keys);
+  },
+);
