@@ -24,7 +24,11 @@ export const newRow = (): Row => ({ ...firstHours, key: crypto.randomUUID() });
 
 /** What is sent takes the place of a class's hours. So the form shows these too, whenever its name was typed. */
 export function rowsOf({ changed, changedFor }: Form, known?: TimetableCourse): Row[] {
-  const own = (known?.meetings ?? []).map((hours, index) => ({ ...hours, own: hours, key: `own ${index}` }));
+  const own = (known?.meetings ?? []).map((hours, index) => ({
+    ...hours,
+    own: hours,
+    key: `${known?.id} ${index}`,
+  }));
   if (!changed) return own.length > 0 ? own : [{ ...firstHours, key: 'first' }];
   if (changedFor === known?.id) return changed;
   const isTyped = (hours: Meeting) => changed.some((row) => sameHours(row, hours));
