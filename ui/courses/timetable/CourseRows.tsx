@@ -25,8 +25,8 @@ const colorNotSaved = text(
 );
 const removeQuestion = text('Remove “{title}”?', '“{title}” 수업을 삭제할까요?');
 const otherTimes = text(
-  'To change only its times, enter its name and all its times under “{form}”.',
-  '시간만 바꾸려면 “{form}”에 수업 이름과 모든 시간을 입력해 주세요.',
+  'To change only its times, enter its name under “{form}”, then correct them or remove old ones.',
+  '시간만 바꾸려면 “{form}”에 수업 이름을 입력한 뒤 시간을 고치거나 이전 시간을 삭제해 주세요.',
 );
 
 function CourseColorPicker({ course }: { course: TimetableCourse }) {

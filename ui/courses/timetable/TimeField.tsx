@@ -1,4 +1,4 @@
-import { type KeyboardEvent, useState } from 'react';
+import { type KeyboardEvent, type MouseEvent, useState } from 'react';
 import { Field } from '../../kit/Field.tsx';
 import { readTime } from './read-time.ts';
 
@@ -10,6 +10,13 @@ interface TimeFieldProps {
   /** For the end of a class. */
   start?: string;
   onValueChange: (time: string) => void;
+}
+
+/** A click selects the time, as the Tab key does, so that what is typed takes its place. The next click sets the caret. */
+function selectOnArrival(press: MouseEvent<HTMLInputElement>) {
+  if (press.currentTarget === document.activeElement) return;
+  press.preventDefault();
+  press.currentTarget.select();
 }
 
 /** The browser's own writes AM and PM in the system's language. */
@@ -29,6 +36,7 @@ export function TimeField({ value, start, onValueChange, ...label }: TimeFieldPr
       {...label}
       inputMode="numeric"
       value={typed ?? value}
+      onMouseDown={selectOnArrival}
       onChange={({ target }) => type(target.value)}
       onBlur={finish}
       onKeyDown={({ key }: KeyboardEvent) => key === 'Enter' && finish()}

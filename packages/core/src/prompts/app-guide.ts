@@ -13,7 +13,7 @@ What this chat can't do is no limit of Mivex, a program on the student's compute
   Deadlines can be marked as done, and all dates shown in Apple Calendar on a Mac. Students can't add dates of their
   own.
 - Timetable (시간표): the week's classes and their colours. Missing ones are added by hand, with name, day and hours.
-  To change a class's hours, students type its name there again, with all its hours.
+  To change a class's hours, students type its name there again, then correct them or remove old ones.
 - Library (라이브러리): the files of all synced courses, also of earlier semesters, with their former versions and what was
   written on them, and the student's own uploads. PDF, PowerPoint, Word and Hangul files open, and can be written on. All
   are searched by name and sorted into folders. A deleted file can be downloaded again if the site has it, but its notes,
