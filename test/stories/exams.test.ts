@@ -135,6 +135,10 @@ test('no answer is lost: not by closing, a crash, a failing disk, or the end of 
   await app.goto(address);
   await button(page, /^Start timed/).click();
   await button(page, /^B\. /).first().click();
+  await page.keyboard.press('ArrowDown');
+  await expect
+    .poll(() => page.locator('.desktop-page').evaluate(({ scrollTop }) => scrollTop))
+    .toBeGreaterThan(0);
   await written.first().fill('Typed just before closing');
   await returnTo(app.restart());
   await written.nth(1).fill('Saved before the crash');

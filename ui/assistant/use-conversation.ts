@@ -135,7 +135,7 @@ export function useConversation(shown: Chat, input: RefObject<HTMLTextAreaElemen
 export function offerQuestion({ chat, draft, failure, write }: Conversation, question: string): void {
   const offered = readOfferedQuestion(assistantChatKey(chat.scope, chat.conversationId));
   const own = (failure ? draft : draft.slice(0, draft.length - offered.length)).trim();
-  write(own && own !== question ? `${own}\n\n${question}`.slice(0, LONGEST_QUESTION) : question, question);
+  write(own && own !== question ? `${own}\n\n${question}` : question, question);
 }
 
 /** The same with a question from another screen. */
