@@ -103,6 +103,7 @@ export function ManualCourseForm({ termId, courses }: ManualCourseFormProps) {
       error: m.timetable_err_add(),
     }));
     setBusy(false);
+    nameField.current?.form?.scrollIntoView({ block: 'nearest' }); // the list above it has grown
     const done = known?.meetings.length ? hoursSaved : m.timetable_added;
     if (!('error' in answer)) return void toast.success(done());
     setForm((now) => (now === cleared ? form : now)); // the next course may be half typed already
