@@ -19,6 +19,8 @@ import styles from './timetable.module.css';
 
 const notATime = text('Write times like 14:30.', '시간은 14:30처럼 적어 주세요.');
 
+const hoursSaved = text('Class times saved', '수업 시간을 저장했습니다');
+
 const isTime = (time: string) => TimeStringSchema.safeParse(time).success;
 
 function problemOf({ startsAt, endsAt }: Meeting): string | undefined {
@@ -101,7 +103,9 @@ export function ManualCourseForm({ termId, courses }: ManualCourseFormProps) {
       error: m.timetable_err_add(),
     }));
     setBusy(false);
-    if (!('error' in answer)) return void toast.success(m.timetable_added());
+    nameField.current?.form?.scrollIntoView({ block: 'nearest' }); // the list above it has grown
+    const done = known?.meetings.length ? hoursSaved : m.timetable_added;
+    if (!('error' in answer)) return void toast.success(done());
     setForm((now) => (now === cleared ? form : now)); // the next course may be half typed already
     toast.error(answer.error);
   }
@@ -130,7 +134,7 @@ export function ManualCourseForm({ termId, courses }: ManualCourseFormProps) {
         <MeetingRow
           key={row.key}
           row={row}
-          onChange={(change) => setRows(rows.flatMap((one) => (one === row ? changeRow(row, change) : one)))}
+          onChange={(change) => setRows(changeRow(rows, row, change))}
           onRemove={rows.length > 1 ? () => removeRow(row) : undefined}
         />
       ))}

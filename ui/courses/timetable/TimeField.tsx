@@ -19,12 +19,15 @@ function selectOnArrival(press: MouseEvent<HTMLInputElement>) {
   press.currentTarget.select();
 }
 
+/** A time that no further digit can follow. The form answers to it at once, not only after the field is left. */
+const wholeTime = /^(?:\d?\d:|\d\d|[3-9])\d\d$/;
+
 /** The browser's own writes AM and PM in the system's language. */
 export function TimeField({ value, start, onValueChange, ...label }: TimeFieldProps) {
   const [typed, setTyped] = useState<string>();
   function type(words: string) {
     setTyped(words);
-    if (/^\d\d:\d\d$/.test(words)) accept(words);
+    if (wholeTime.test(words)) accept(words);
   }
   const accept = (words: string) => onValueChange(readTime(words, start) ?? words);
   function finish() {

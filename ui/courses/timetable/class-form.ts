@@ -3,13 +3,14 @@ import type { TimetableCourse } from '#contracts/services';
 import { type Meeting, MeetingSchema } from '#core/schemas/meetings';
 import { meetingsOverlap, sameHours } from '#shared/meetings';
 
-const hoursSchema = z.object({ dayOfWeek: z.number(), startsAt: z.string(), endsAt: z.string() });
+/** As a meeting, but its times may be half typed. */
+const hoursSchema = z.object({ ...MeetingSchema.shape, startsAt: z.string(), endsAt: z.string() });
 const rowSchema = z.extend(hoursSchema, {
   key: z.string(),
   /** The hours that the course has, if the row shows or corrects them. */
   own: z.optional(hoursSchema),
 });
-export type Row = Meeting & z.infer<typeof rowSchema>;
+export type Row = z.infer<typeof rowSchema>;
 
 export const formSchema = z.object({
   name: z.string(),
@@ -22,6 +23,8 @@ type Form = z.infer<typeof formSchema>;
 const firstHours: Meeting = { dayOfWeek: 0, startsAt: '09:00', endsAt: '10:15' };
 export const newRow = (): Row => ({ ...firstHours, key: crypto.randomUUID() });
 
+const isUntouched = ({ own, ...hours }: Row) => own !== undefined && sameHours(hours, own);
+
 /** What is sent takes the place of a class's hours. So the form shows these too, whenever its name was typed. */
 export function rowsOf({ changed, changedFor }: Form, known?: TimetableCourse): Row[] {
   const own = (known?.meetings ?? []).map((hours, index) => ({
@@ -29,21 +32,33 @@ export function rowsOf({ changed, changedFor }: Form, known?: TimetableCourse): 
     own: hours,
     key: `${known?.id} ${index}`,
   }));
-  if (!changed) return own.length > 0 ? own : [{ ...firstHours, key: 'first' }];
-  if (changedFor === known?.id) return changed;
-  const isTyped = (hours: Meeting) => changed.some((row) => sameHours(row, hours));
-  return [...own.filter((hours) => !isTyped(hours)), ...changed.map((row) => ({ ...row, own: undefined }))];
+  if (changed && changedFor === known?.id) return changed;
+  // The name is another one now. The hours of the class that was named before stay with that class.
+  const typed = (changed ?? []).filter((row) => !isUntouched(row)).map((row) => ({ ...row, own: undefined }));
+  const isTyped = (hours: Meeting) => typed.some((row) => sameHours(row, hours));
+  const rows = [...own.filter((hours) => !isTyped(hours)), ...typed];
+  return rows.length > 0 ? rows : [{ ...firstHours, key: 'first' }];
 }
 
 /**
  * No course has two classes at once: hours that overlap those of a class correct them. Any others are one more class, and
- * the first one stays, in a row of its own, until the student removes it.
+ * the old hours stay, in a row of their own below, until the student removes them.
  */
-export function changeRow(row: Row, change: Partial<Meeting>): Row[] {
-  const { own, ...changed } = { ...row, ...change };
-  if (!own) return [changed];
-  const isCorrection = !MeetingSchema.safeParse(changed).success || meetingsOverlap(changed, own);
-  return isCorrection ? [{ ...changed, own }] : [changed, { ...own, own, key: crypto.randomUUID() }];
+export function changeRow(rows: Row[], row: Row, change: Partial<Meeting>): Row[] {
+  const changed = { ...row, ...change };
+  const oldKey = `${row.key} old`;
+  const old = rows.find((other) => other.key === oldKey && isUntouched(other));
+  const own = row.own ?? old?.own;
+  // Half-way to other hours, nothing is known yet.
+  if (!own || !MeetingSchema.safeParse(changed).success)
+    return rows.map((one) => (one === row ? changed : one));
+  const next = meetingsOverlap(changed, own)
+    ? [{ ...changed, own }]
+    : [
+        { ...changed, own: undefined },
+        { ...own, own, key: oldKey },
+      ];
+  return rows.flatMap((one) => (one === row ? next : one === old ? [] : one));
 }
 
 /** Each once, however often it was typed. */
