@@ -2,6 +2,7 @@ export {
   type CourseNews,
   calendarExtractor,
   deadlineKey,
+  isCalledByName,
   quoted,
   standingEvents,
   validDate,

@@ -1,9 +1,9 @@
-import type { DreloEvent, DreloSource } from '#contracts/drelo';
+import { type DreloEvent, type DreloSource, hasDeadline } from '#contracts/drelo';
 import { datesThatCount } from '#contracts/semesters';
 import { assignmentsMeaning } from '#core/prompts/assistant/records';
 import { cutText } from '#shared/plain-words';
 import { SEOUL_TIME_ZONE, seoulDate } from '#shared/seoul';
-import { type DreloStore, semestersOf } from '../../drelo/index.ts';
+import { type DreloStore, isCalledByName, semestersOf } from '../../drelo/index.ts';
 import {
   assistantEventEvidence,
   type CourseSelection,
@@ -18,6 +18,7 @@ import {
   updateTimes,
   words,
 } from './records.ts';
+import { newestFirst } from './retrieval.ts';
 import { sourceLink } from './source.ts';
 
 const MAX_RECORDS = 200;
@@ -78,7 +79,7 @@ export function assistantAssignments(store: DreloStore, selection: CourseSelecti
     courses: selection.courses,
     total: assignments.length,
     statusCounts: counts,
-    ...taskEvidence(recordsOf(store, selection, 'announcement'), selection, eventsFrom),
+    ...taskEvidence(recordsOf(store, selection, 'announcement'), assignments, selection, eventsFrom),
     submissionTotals: {
       submittedOrGraded: counts.submitted + counts.graded,
       noSubmissionRequired: counts.excused + counts.not_required,
@@ -123,21 +124,44 @@ const isAboutSubmitting = (paragraph: string) =>
   /assignment|homework|task|과제/i.test(paragraph) &&
   /submit|submission|deadline|due|제출|마감/i.test(paragraph);
 
-function taskParagraphs(notice: DreloSource, events: DreloEvent[]): string[] {
-  const quotes = events.filter(({ kind }) => kind === 'assignment').map(({ evidence }) => evidence);
-  const quoted = quotedParagraphs(notice.text, quotes);
-  return paragraphsOf(notice.text)
-    .filter((paragraph) => quoted.includes(paragraph) || isAboutSubmitting(paragraph))
-    .map((paragraph) => paragraph.trim());
+const isOpen = (assignment: DreloSource) =>
+  hasDeadline(assignment) && !['submitted', 'graded', 'excused'].includes(statusOf(assignment));
+
+/**
+ * "Problem set 6 may come later" has none of the words above. So what names work that is still to be handed in counts too,
+ * and the whole notice if its title does.
+ */
+function paragraphsOnOpenWork({ courseId, title, text }: DreloSource, assignments: DreloSource[]): string[] {
+  const ofCourse = assignments.filter((assignment) => assignment.courseId === courseId);
+  const open = ofCourse.filter(isOpen);
+  const namesWork = (words: string) => open.some((one) => isCalledByName(one, words, ofCourse));
+  return namesWork(title) ? paragraphsOf(text) : paragraphsOf(text).filter(namesWork);
 }
 
-/** The paragraphs of notices that speak of handing something in, whether or not a date was read from them. */
-function taskEvidence(notices: DreloSource[], selection: CourseSelection, eventsFrom: EventsFrom) {
+function taskParagraphs(notice: DreloSource, assignments: DreloSource[], events: DreloEvent[]): string[] {
+  const quotes = events.filter(({ kind }) => kind === 'assignment').map(({ evidence }) => evidence);
+  const known = [...quotedParagraphs(notice.text, quotes), ...paragraphsOnOpenWork(notice, assignments)];
+  return paragraphsOf(notice.text)
+    .filter((paragraph) => known.includes(paragraph) || isAboutSubmitting(paragraph))
+    .map((paragraph) => paragraph.trim())
+    .filter(Boolean);
+}
+
+/**
+ * The paragraphs of notices that speak of handing something in, whether or not a date was read from them. Of too many, the
+ * newest.
+ */
+function taskEvidence(
+  notices: DreloSource[],
+  assignments: DreloSource[],
+  selection: CourseSelection,
+  eventsFrom: EventsFrom,
+) {
   const evidence = [];
   let isTruncated = false;
   let left = TASKS_BUDGET;
-  for (const notice of notices) {
-    const paragraphs = taskParagraphs(notice, eventsFrom(notice));
+  for (const notice of notices.sort(newestFirst)) {
+    const paragraphs = taskParagraphs(notice, assignments, eventsFrom(notice));
     if (!paragraphs.length) continue;
     if (evidence.length === MAX_RECORDS || left <= 0) {
       isTruncated = true;

@@ -108,6 +108,31 @@ test('the schedule holds the tasks that only a notice names, with the words they
   expect(assistantSchedule(parts, facts()).meetings).toEqual([]);
 });
 
+test('a doubt about work to hand in is read, however much else the teacher writes', () => {
+  const { store, course, addCourse, addRecord, facts } = openSemester();
+  const dueAt = '2026-11-04T15:00:00Z';
+  const submission = { status: 'graded', submittedAt: null, checkedAt: dueAt } as const;
+  addRecord(course, 'assignment', { title: 'Problem set 5: Series', dueAt, submission });
+  addRecord(course, 'assignment', { title: 'Problem set 6: Filters', dueAt });
+  const text = `Submit the first assignment on paper. ${'x'.repeat(2000)}`;
+  for (let count = 0; count < 30; count++) addRecord(course, 'announcement', { text });
+  const updatedAt = '2026-11-02T00:00:00Z';
+  addRecord(course, 'announcement', { title: 'Problem set 6', updatedAt }); // only a picture
+  addRecord(course, 'announcement', { title: 'Problem set 5', text: 'Well done!', updatedAt });
+  const doubt = {
+    text: 'No class on Monday.\n\nProblem set 6 may be pushed back.',
+    updatedAt: '2026-11-03T00:00:00Z',
+  };
+  const { id } = addRecord(course, 'announcement', doubt);
+  addRecord(addCourse('Art', true), 'announcement', doubt);
+
+  const read_assignments = assistantAssignments(store, facts());
+  const [first, second] = read_assignments.announcementTaskEvidence;
+  expect(first).toMatchObject({ sourceId: id, taskPassages: ['Problem set 6 may be pushed back.'] });
+  expect(second?.taskPassages).toEqual([text]);
+  expect([...createSourceRegistry({ read_assignments }).keys()]).toContain(id);
+});
+
 test('notices are taken from each course in turn, the best first, and a long one is cut around its hits', () => {
   const { store, course, addCourse, addRecord, facts } = openSemester();
   const courses = [course, addCourse('B', true), addCourse('C', true)];
