@@ -2,7 +2,7 @@ export {
   type CourseNews,
   calendarExtractor,
   deadlineKey,
-  isCalledByName,
+  namesAnyOf,
   quoted,
   standingEvents,
   validDate,

@@ -3,7 +3,7 @@ import { datesThatCount } from '#contracts/semesters';
 import { assignmentsMeaning } from '#core/prompts/assistant/records';
 import { cutText } from '#shared/plain-words';
 import { SEOUL_TIME_ZONE, seoulDate } from '#shared/seoul';
-import { type DreloStore, isCalledByName, semestersOf } from '../../drelo/index.ts';
+import { type DreloStore, namesAnyOf, semestersOf } from '../../drelo/index.ts';
 import {
   assistantEventEvidence,
   type CourseSelection,
@@ -25,6 +25,8 @@ const MAX_RECORDS = 200;
 const DESCRIPTIONS_BUDGET = 96_000;
 const TASKS_BUDGET = 32_000;
 const TASKS_BUDGET_OF_ONE_NOTICE = 8000;
+/** Some teachers name the same essay in every notice. That must leave room for a rule that was told in the first week. */
+const OPEN_WORK_BUDGET = 16_000;
 
 /** A task that only a notice names: the LMS knows no submission for it. */
 const untracked = { submissionStatus: 'unknown', submissionCheckedAt: null } as const;
@@ -134,13 +136,13 @@ const isOpen = (assignment: DreloSource) =>
 function paragraphsOnOpenWork({ courseId, title, text }: DreloSource, assignments: DreloSource[]): string[] {
   const ofCourse = assignments.filter((assignment) => assignment.courseId === courseId);
   const open = ofCourse.filter(isOpen);
-  const namesWork = (words: string) => open.some((one) => isCalledByName(one, words, ofCourse));
+  const namesWork = (words: string) => namesAnyOf(open, words, ofCourse);
   return namesWork(title) ? paragraphsOf(text) : paragraphsOf(text).filter(namesWork);
 }
 
-function taskParagraphs(notice: DreloSource, assignments: DreloSource[], events: DreloEvent[]): string[] {
+function taskParagraphs(notice: DreloSource, onOpenWork: string[], events: DreloEvent[]): string[] {
   const quotes = events.filter(({ kind }) => kind === 'assignment').map(({ evidence }) => evidence);
-  const known = [...quotedParagraphs(notice.text, quotes), ...paragraphsOnOpenWork(notice, assignments)];
+  const known = [...quotedParagraphs(notice.text, quotes), ...onOpenWork];
   return paragraphsOf(notice.text)
     .filter((paragraph) => known.includes(paragraph) || isAboutSubmitting(paragraph))
     .map((paragraph) => paragraph.trim())
@@ -160,8 +162,10 @@ function taskEvidence(
   const evidence = [];
   let isTruncated = false;
   let left = TASKS_BUDGET;
+  let leftForOpenWork = OPEN_WORK_BUDGET;
   for (const notice of notices.sort(newestFirst)) {
-    const paragraphs = taskParagraphs(notice, assignments, eventsFrom(notice));
+    const onOpenWork = leftForOpenWork > 0 ? paragraphsOnOpenWork(notice, assignments) : [];
+    const paragraphs = taskParagraphs(notice, onOpenWork, eventsFrom(notice));
     if (!paragraphs.length) continue;
     if (evidence.length === MAX_RECORDS || left <= 0) {
       isTruncated = true;
@@ -175,6 +179,7 @@ function taskEvidence(
       return passage || [];
     });
     left -= used;
+    if (onOpenWork.length) leftForOpenWork -= used;
     const taskPassagesTruncated = paragraphs.join('').length > used;
     isTruncated ||= taskPassagesTruncated;
     evidence.push({

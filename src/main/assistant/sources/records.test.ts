@@ -133,6 +133,19 @@ test('a doubt about work to hand in is read, however much else the teacher write
   expect([...createSourceRegistry({ read_assignments }).keys()]).toContain(id);
 });
 
+test('a rule of the first week is read, also where every later notice names open work', () => {
+  const { store, course, addRecord, facts } = openSemester();
+  addRecord(course, 'assignment', { title: 'Essay', dueAt: '2026-11-04T15:00:00Z' });
+  const rule = 'Homework submitted late loses 10%.';
+  const { id } = addRecord(course, 'announcement', { text: rule, updatedAt: '2026-09-01T00:00:00Z' });
+  const text = `For your essay, ${'x'.repeat(1000)}`;
+  for (let count = 0; count < 40; count++) {
+    addRecord(course, 'announcement', { text, updatedAt: '2026-10-01T00:00:00Z' });
+  }
+  const { announcementTaskEvidence } = assistantAssignments(store, facts());
+  expect(announcementTaskEvidence.at(-1)).toMatchObject({ sourceId: id, taskPassages: [rule] });
+});
+
 test('notices are taken from each course in turn, the best first, and a long one is cut around its hits', () => {
   const { store, course, addCourse, addRecord, facts } = openSemester();
   const courses = [course, addCourse('B', true), addCourse('C', true)];

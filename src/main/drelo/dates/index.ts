@@ -2,5 +2,5 @@ export { CourseDates, type CourseNews } from './course-dates.ts';
 export { repairStoredEvents } from './course-events.ts';
 export { deadlineKey, standingEvents } from './deadlines.ts';
 export { calendarExtractor, type ExtractCalendar } from './extract.ts';
-export { isCalledByName } from './naming.ts';
+export { namesAnyOf } from './naming.ts';
 export { quoted, validDate } from './quotes.ts';

@@ -7,7 +7,7 @@ type Titled = Pick<DreloSource, 'title'>;
 interface Name {
   parts: string[];
   words: string[];
-  /** Each finds the numbers behind such a word: "problem set 6" isn't "problem set 7". */
+  /** Each finds the number behind such a word: "problem set 6" isn't "problem set 7". */
   numbered: { pattern: RegExp; word: string; number: string }[];
 }
 
@@ -15,24 +15,17 @@ const wordPattern = /\p{L}[\p{L}\p{M}]*|\d+/gu;
 const isNumber = (part = '') => /^\d/.test(part);
 const isTelling = (word: string) => !/^(?:[a-z]{1,2}|the|and|for)$/.test(word);
 
-/** Not that of a date or a time. */
-const number = String.raw`\d+(?![\d:/]|\.\d|\s*[월일시분])`;
-/** "5", "5, 6", "5 and 6". */
-const numbers = String.raw`${number}(?:\s*(?:[,&~–-]|and|와|과|및)\s*${number})*`;
-
-/** A course may list "Homework 2" and write of "HW2", or the other way round. */
-const comparable = (text: string) =>
-  normalized(text)
-    .replace(/\bhw(?=\s?#?\d)/g, 'homework ')
-    .replace(/\bps(?:et)?(?=\s?#?\d)/g, 'problem set ');
-
 function nameOf(title: string): Name {
-  const found = comparable(title).match(wordPattern) ?? [];
+  const found = normalized(title).match(wordPattern) ?? [];
   const parts = found.map((part) => (isNumber(part) ? String(Number(part)) : part));
   const numbered = parts.flatMap((part, index) => {
     const before = parts[index - 1];
     if (!isNumber(part) || !before || isNumber(before)) return [];
-    const pattern = new RegExp(String.raw`${before}\s*(?:#|no\.?)?\s*(${numbers})`, 'gu');
+    // Not the number of a date or a time.
+    const pattern = new RegExp(
+      String.raw`${before}\s*(?:#|no\.?)?\s*0*(\d+)(?![\d:/]|\.\d|\s*[월일시분])`,
+      'gu',
+    );
     return [{ pattern, word: before, number: part }];
   });
   const words = parts.filter((part) => !isNumber(part));
@@ -52,8 +45,7 @@ function nameOfAssignment(assignment: Titled): Name {
 function sharedWords(text: string, { words, numbered }: Name): string[] | undefined {
   const shared = words.filter((word) => text.includes(word));
   for (const { pattern, word, number } of numbered) {
-    const lists = Array.from(text.matchAll(pattern), ([, list = '']) => list);
-    const found = (lists.join(' ').match(/\d+/g) ?? []).map((digits) => String(Number(digits)));
+    const found = Array.from(text.matchAll(pattern), ([, digits]) => digits);
     if (found.length > 0) return found.includes(number) ? [...new Set([...shared, word, number])] : undefined;
   }
   return shared.length > 0 && shared.length >= words.length / 2 ? shared : undefined;
@@ -69,7 +61,7 @@ export function isNamed(
   notice: string,
   assignments: readonly Titled[],
 ): boolean {
-  const text = comparable(notice);
+  const text = normalized(notice);
   const name = nameOfAssignment(assignment);
   const own = sharedWords(text, name);
   const isCloser = (other: Titled) => {
@@ -81,20 +73,49 @@ export function isNamed(
   };
   const isOfAnotherNumber = !own && name.numbered.some(({ pattern }) => text.match(pattern));
   return (
-    Boolean(own || sharedWords(comparable(title), name)) && !isOfAnotherNumber && !assignments.some(isCloser)
+    Boolean(own || sharedWords(normalized(title), name)) && !isOfAnotherNumber && !assignments.some(isCloser)
   );
 }
 
 /** "CS330", with which a teacher may begin every title. */
-const courseCode = /\b[a-z]{2,8}[ -]?\d{3,}/gi;
+const courseCode = /\b[a-z]{2,8}[ -]?\d{3,}/g;
+
+/** "Problem sets 5 and 6", "HW5/6", "과제 4~6", but not "과제 3, 4월". */
+const numberList =
+  /(?<!\p{L})((?:problem )?\p{L}+)\s?#?\d+(?:(?:[~–-]|(?:\s*(?:[,&/]|and|와|과|및))+\s*)\d+(?!\d|\s*[월일시분]))+/gu;
+
+function numbersOf(list: string): string[] {
+  const [, from, to] = (/(?<!\d)(\d\d?)[~–-](\d\d?)(?!\d)/.exec(list) ?? []).map(Number);
+  const between = from && to ? Array.from({ length: to - from }, (_, index) => String(from + index)) : [];
+  return [...between, ...(list.match(/\d+/g) ?? [])];
+}
+
+/** With each number behind its word, and under both names: a course may list "Homework 6" and write of "HW5/6". */
+const spelledOut = (notice: string) =>
+  normalized(notice)
+    .replace(courseCode, ' ')
+    .replace(numberList, (list, word) =>
+      numbersOf(list)
+        .map((number) => `${word} ${number} `)
+        .join(''),
+    )
+    .replace(/\b(?:hw|homework)s?\s?#?(\d+)/g, 'homework $1 hw $1')
+    .replace(/\b(?:ps|pset|problem set)s?\s?#?(\d+)/g, 'problem set $1 pset $1 ps $1');
 
 /**
- * The same for a notice that no model has read. If the assignment has a number, the notice must have it too: half of "Week 3
- * response" is in every notice.
+ * The same for a notice that no model has read, and for any of the wanted assignments. It finds more, since a name too many
+ * moves no date here: "HW 5, 6 points" names HW 6 too. If the assignment has a number, the notice must have it: half of
+ * "Week 3 response" is in every notice.
  */
-export function isCalledByName(assignment: Titled, notice: string, assignments: readonly Titled[]): boolean {
-  const text = notice.replace(courseCode, ' ');
-  const number = nameOfAssignment(assignment).parts.find((part) => /^\d\d?$/.test(part));
-  const hasNumber = !number || new RegExp(`(?<!\\d)0*${number}(?!\\d)`).test(text);
-  return hasNumber && isNamed(assignment, '', text, assignments);
+export function namesAnyOf(
+  wanted: readonly Titled[],
+  notice: string,
+  assignments: readonly Titled[],
+): boolean {
+  const text = spelledOut(notice);
+  const numbers = text.match(/\d+/g)?.map((digits) => String(Number(digits))) ?? [];
+  return wanted.some((assignment) => {
+    const number = nameOfAssignment(assignment).parts.find((part) => /^\d\d?$/.test(part));
+    return (!number || numbers.includes(number)) && isNamed(assignment, '', text, assignments);
+  });
 }
