@@ -31,6 +31,7 @@ test.each([
   ['The HW is now due on Friday', ['HW 3', 'HW 5']],
   ['HW 3, 5 points off for late work', ['HW 3']],
   ['HW 3 - 5 pm instead of noon', ['HW 3']],
+  ['HW 3: new date', ['HW 3']],
 ])('a date from "%s" can be that of %s', (notice, named) => {
   const assignments = [{ title: 'HW 3' }, { title: 'HW 5' }];
   const found = assignments.filter((assignment) => isNamed(assignment, '', notice, assignments));

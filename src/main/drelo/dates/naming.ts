@@ -23,7 +23,7 @@ function nameOf(title: string): Name {
     if (!isNumber(part) || !before || isNumber(before)) return [];
     // Not the number of a date or a time.
     const pattern = new RegExp(
-      String.raw`${before}\s*(?:#|no\.?)?\s*0*(\d+)(?![\d:/]|\.\d|\s*[월일시분])`,
+      String.raw`${before}\s*(?:#|no\.?)?\s*0*(\d+)(?!\d|:\d|/|\.\d|\s*[월일시분])`,
       'gu',
     );
     return [{ pattern, word: before, number: part }];
