@@ -24,7 +24,7 @@ export function ignoreStrayClicks(): void {
   addEventListener('click', check, { capture: true });
 }
 
-/** A held key is repeated sooner. */
+/** As systems are set up, a held key is repeated sooner. */
 const longestPauseMs = 1000;
 
 /**
