@@ -52,7 +52,8 @@ export function AssistantScopePicker(props: AssistantScopePickerProps) {
 
   function onMouseDown({ target }: MouseEvent) {
     if (!(target instanceof HTMLSelectElement)) return;
-    whenListCloses(target, () => target.matches(':focus') && onListClosed());
+    // Not `:focus`, which nothing has while another window has the keys: a look at it closes the list, too.
+    whenListCloses(target, () => document.activeElement === target && onListClosed());
   }
 
   return (
