@@ -17,18 +17,24 @@ export function draw(page: PDFPage, content: string, kind: 'Font' | 'XObject', n
 }
 
 /** A Korean font that is only named, as in many older lectures: the reader must bring its own. */
-export function koreanFont(document: PDFDocument) {
-  return namedFont(document, 'HYSMyeongJo-Medium', 'Korea1', 'UniKS-UTF16-H');
+export function koreanFont(document: PDFDocument, ascent?: number) {
+  return namedFont(document, 'HYSMyeongJo-Medium', 'Korea1', 'UniKS-UTF16-H', ascent);
 }
 
-export function namedFont({ context }: PDFDocument, name: string, ordering: string, encoding: string) {
+export function namedFont(
+  { context }: PDFDocument,
+  name: string,
+  ordering: string,
+  encoding: string,
+  ascent = 880,
+) {
   const descriptor = context.obj({
     Type: 'FontDescriptor',
     FontName: name,
     Flags: 4,
-    FontBBox: [0, -200, 1000, 900],
+    FontBBox: [0, -200, 1000, ascent],
     ItalicAngle: 0,
-    Ascent: 880,
+    Ascent: ascent,
     Descent: -120,
     CapHeight: 700,
     StemV: 80,

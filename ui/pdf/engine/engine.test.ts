@@ -100,6 +100,26 @@ test('Korean words are told from letters that a stretched line has apart', async
   expect(await loadPlainText(await open(pdfs.stretchedKoreanPdf(lines)), 1)).toBe(text);
 });
 
+interface LonePage {
+  isTurned?: boolean;
+  ascent?: number;
+  lines?: string[];
+  text?: string;
+}
+
+test.each<[string, LonePage]>([
+  ['a table', {}],
+  ['a table on a turned page', { isTurned: true }],
+  ['a table in an old font, which claims to be ten times as high as it is', { ascent: 9000 }],
+  ['a column of numbers', { lines: ['1', '2', '3'], text: '1\r\n2\r\n3' }],
+  ['a word that runs downwards', { lines: ['세', '로'], text: '세로' }],
+])('%s, alone on its page, is read along its lines', async (_, { lines, text, ...page }) => {
+  const gap = ' '.repeat(60);
+  const rows = (lines ?? [`8${gap}중간고사`, `9${gap}휴강 안내`]).map((text) => ({ text, letterGap: 0 }));
+  const doc = await open(pdfs.stretchedKoreanPdf(rows, page));
+  expect(await loadPlainText(doc, 1)).toBe(text ?? '8 중간고사\r\n9 휴강 안내');
+});
+
 /** The characters that a country's encoding has in these rows, where the usual ones come first. In whole lines. */
 function charactersIn(encoding: string, firstRow: number, lastRow: number): string {
   const decoder = new TextDecoder(encoding);

@@ -18,7 +18,7 @@ import { slideText } from './slides.ts';
 import { extractedPageTexts } from './source.ts';
 
 /** Raise it when PDFs are read otherwise than before: then all are read again. */
-const VERSION = 6;
+const VERSION = 7;
 const PARALLEL_PARSES = 2;
 /** A file that failed after so long isn't tried again at once: each question would wait for it. */
 const LONG_MS = 10_000;
