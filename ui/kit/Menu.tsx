@@ -1,7 +1,7 @@
 import { ContextMenu as Context } from '@base-ui/react/context-menu';
 import { Menu } from '@base-ui/react/menu';
 import { Check } from 'lucide-react';
-import type { ReactElement, ReactNode } from 'react';
+import { type FocusEvent, type ReactElement, type ReactNode, useRef } from 'react';
 import { text } from '#messages/text';
 import { classes } from './classes.ts';
 import styles from './popup.module.css';
@@ -10,7 +10,7 @@ const menu = text('Menu', '메뉴');
 
 type Placement = Pick<Menu.Positioner.Props, 'side' | 'align' | 'sideOffset' | 'alignOffset'>;
 
-interface ContentProps extends Placement, Pick<Menu.Popup.Props, 'finalFocus'> {
+interface ContentProps extends Placement {
   className?: string;
   children: ReactNode;
 }
@@ -18,14 +18,33 @@ interface ContentProps extends Placement, Pick<Menu.Popup.Props, 'finalFocus'> {
 /** An open menu lies outside the page's own landmarks. */
 const landmark = () => ({ role: 'region', 'aria-label': menu() });
 
-function DropdownMenuContent({ className, finalFocus, children, ...placement }: ContentProps) {
+/**
+ * A menu gives the focus back only once it has faded out. By then, a dialog that its row opened may be closed again,
+ * and nothing has the focus for a moment: it then belongs where the row put it, not on the menu's button.
+ */
+function useFocusReturn() {
+  const popup = useRef<HTMLDivElement>(null);
+  const next = useRef<HTMLElement>(null);
+  function finalFocus() {
+    const { activeElement, body } = document;
+    if (activeElement !== body) return popup.current?.contains(activeElement) ?? false;
+    return next.current?.isConnected ? next.current : true;
+  }
+  function onBlur({ relatedTarget }: FocusEvent) {
+    next.current = relatedTarget instanceof HTMLElement ? relatedTarget : null;
+  }
+  return { ref: popup, onBlur, finalFocus };
+}
+
+function DropdownMenuContent({ className, children, ...placement }: ContentProps) {
+  const focusReturn = useFocusReturn();
   return (
     <Menu.Portal {...landmark()}>
       <Menu.Positioner className={styles.positioner} {...placement}>
         <Menu.Popup
           data-slot="dropdown-menu-content"
           className={classes(styles.floating, styles.menu, className)}
-          finalFocus={finalFocus}
+          {...focusReturn}
         >
           {children}
         </Menu.Popup>
