@@ -18,7 +18,8 @@ export function keepPressesInPopup(): void {
 /** Opens a menu over the page. */
 export function openPopup(onkeydown: (event: KeyboardEvent) => void, ...content: Node[]): HTMLElement {
   focused = document.activeElement;
-  const opened = element('nav', { popover: 'auto', onkeydown }, ...content);
+  // A press beside its entries leaves it the keys: the page would take Escape for a dialog of its own.
+  const opened = element('nav', { popover: 'auto', tabIndex: -1, onkeydown }, ...content);
   opened.addEventListener('toggle', ({ newState }) => {
     if (newState === 'closed' && popup === opened) closePopup(); // the event comes late: the next menu may be open
   });
