@@ -19,6 +19,8 @@ const SOFT_HYPHEN = '\u00ad';
 const LINE_END = '\r\n';
 /** The index of a character that the engine doesn't know. */
 const NOWHERE = -1;
+/** The sine of the angle by which straight text may lean. */
+const STRAIGHT = 0.02;
 /** In line heights: letters of one line stand no further off it. */
 const SAME_LINE = 0.03;
 /** In line heights: those of a word that runs downwards stand no further below each other. */
@@ -132,7 +134,10 @@ function gapBetween(pdfium: Pdfium, textPage: number, indices: [number, number])
   return Math.max(...gaps) / lineHeight(pdfium, textPage, indices);
 }
 
-/** How far the second character stands along and across the line of the first, as shares of the higher line. */
+/**
+ * How far the second character stands along and across the line of the first, as shares of the higher line. Nothing for
+ * letters that lean, as along a curve: their boxes overlap, so no gap between two words could be seen.
+ */
 function stepBetween(pdfium: Pdfium, textPage: number, [one, other]: [number, number]) {
   const [from, to] = [originOf(pdfium, textPage, one), originOf(pdfium, textPage, other)];
   const heights = [lineHeight(pdfium, textPage, [one, other]), lineHeight(pdfium, textPage, [other, one])];
@@ -140,7 +145,9 @@ function stepBetween(pdfium: Pdfium, textPage: number, [one, other]: [number, nu
   // Not by the character's angle, which is that of its strokes: they slant in letters that are made italic.
   const [a, b] = [pdfium.scratchFloat(0), pdfium.scratchFloat(1)];
   const [dx, dy] = [to.x - from.x, to.y - from.y];
-  const unit = Math.hypot(a, b) * Math.max(...heights);
+  const length = Math.hypot(a, b);
+  if (Math.min(Math.abs(a), Math.abs(b)) > STRAIGHT * length) return undefined;
+  const unit = length * Math.max(...heights);
   return { along: (dx * a + dy * b) / unit, across: (dy * a - dx * b) / unit };
 }
 
