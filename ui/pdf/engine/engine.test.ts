@@ -102,6 +102,7 @@ test('Korean words are told from letters that a stretched line has apart', async
 
 interface LonePage {
   isTurned?: boolean;
+  isSlanted?: boolean;
   ascent?: number;
   lines?: string[];
   text?: string;
@@ -113,6 +114,7 @@ test.each<[string, LonePage]>([
   ['a table in an old font, which claims to be ten times as high as it is', { ascent: 9000 }],
   ['a column of numbers', { lines: ['1', '2', '3'], text: '1\r\n2\r\n3' }],
   ['a word that runs downwards', { lines: ['세', '로'], text: '세로' }],
+  ['a slanted row of numbers', { isSlanted: true, ascent: 2500, lines: ['1  2'], text: '1\r\n2' }],
 ])('%s, alone on its page, is read along its lines', async (_, { lines, text, ...page }) => {
   const gap = ' '.repeat(60);
   const rows = (lines ?? [`8${gap}중간고사`, `9${gap}휴강 안내`]).map((text) => ({ text, letterGap: 0 }));

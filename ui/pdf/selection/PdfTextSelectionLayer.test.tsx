@@ -108,6 +108,7 @@ test('selecting a highlighted word again, or clicking it, offers to remove it', 
   expect(copied()).toBe('Fourier');
   await button('Highlight').click();
   expect(copied()).toBe('');
+  Object.assign(made.highlights[0] ?? {}, { text: 'Fou rier' }); // as an earlier version may have read it
 
   await layer().dblClick(onFirstWord());
   await expect.element(button('Remove highlight')).toBeVisible();

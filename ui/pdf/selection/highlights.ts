@@ -52,13 +52,15 @@ export function highlightOf(layer: PageTextLayer, range: TextRange): PdfHighligh
   return { id: crypto.randomUUID(), text, color: HIGHLIGHT_COLOR, rects, createdAt: Date.now() };
 }
 
-/** The stored highlight of the same words at the same place. */
+const withoutBlanks = (text: string) => text.replace(/\s/g, '');
+
+/** The stored highlight of the same words at the same place. An earlier version may have seen other blanks in them. */
 export function findHighlightByText(
   highlights: readonly PdfHighlight[],
   { text, rects: [start] }: PdfHighlight,
 ) {
   return highlights.find(({ text: stored, rects: [first] }) => {
-    if (!start || !first || singleSpaced(stored) !== text) return false;
+    if (!start || !first || withoutBlanks(stored) !== withoutBlanks(text)) return false;
     return Math.abs(first.x - start.x) < TOLERANCE && Math.abs(first.y - start.y) < TOLERANCE;
   });
 }

@@ -73,11 +73,27 @@ test('text is never kept for a file that was replaced meanwhile, or from a damag
 
   const key = `assistant-file:${lecture.id}`;
   const entry = database.preference(key) ?? '';
-  for (const damaged of [entry.slice(0, -9), entry.replace(/"version":\d+/, '"version":0')]) {
-    database.setPreference(key, damaged);
-    await new TextIndex(parts).read(lecture, signal);
-    expect(database.preference(key)).toBe(entry);
-  }
+  database.setPreference(key, entry.slice(0, -9));
+  await new TextIndex(parts).read(lecture, signal);
+  expect(database.preference(key)).toBe(entry);
+});
+
+test('after an update, a question takes the text of the version before until the warm-up has read the file again', async () => {
+  const { parts, textIndex, database, addLecture, holdNextParse } = openLibrary();
+  const lecture = addLecture(['테이블']);
+  await textIndex.warm();
+  const key = `assistant-file:${lecture.id}`;
+  const entry = database.preference(key) ?? '';
+  database.setPreference(key, entry.replace(/"version":\d+/, '"version":0').replace('테이블', '테 이 블'));
+
+  const updated = new TextIndex(parts);
+  const parse = holdNextParse();
+  const warming = updated.warm();
+  await parse.begun;
+  expect((await updated.read(lecture, signal)).text).toContain('테 이 블');
+  parse.release();
+  await warming;
+  expect((await updated.read(lecture, signal)).text).toContain('테이블');
 });
 
 test('the words of a deleted lecture go with it, also where an earlier version left them', async () => {

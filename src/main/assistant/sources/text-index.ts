@@ -17,7 +17,7 @@ import { type OfficeTextParts, OfficeTexts } from './office-texts.ts';
 import { slideText } from './slides.ts';
 import { extractedPageTexts } from './source.ts';
 
-/** Raise it when PDFs are read otherwise than before: then all are read again. */
+/** Raise it when PDFs are read otherwise than before: then the warm-up reads all again. */
 const VERSION = 7;
 const PARALLEL_PARSES = 2;
 /** A file that failed after so long isn't tried again at once: each question would wait for it. */
@@ -37,8 +37,9 @@ const forgetTexts = `
 const entrySchema = z.object({ text: z.string(), pages: z.int().optional() });
 type FileTextIndex = z.infer<typeof entrySchema>;
 
+const stampPart = (stamp: string) => `,"stamp":${JSON.stringify(stamp)},`;
 /** How a current entry begins, so that a look at it needn't parse its megabytes. */
-const entryHead = (stamp: string) => `{"version":${VERSION},"stamp":${JSON.stringify(stamp)},`;
+const entryHead = (stamp: string) => `{"version":${VERSION}${stampPart(stamp)}`;
 
 /** In place of an entry, when the file is at fault: until it or the parser changes, only a question tries it again. */
 const unreadableEntry = (stamp: string, parser: string) => JSON.stringify({ unreadable: stamp, parser });
@@ -158,9 +159,10 @@ export class TextIndex {
     }
   }
 
+  /** Also what an earlier version read: after an update, no question waits until the whole library is read again. */
   #stored(documentId: string, stamp: string): FileTextIndex | undefined {
     const stored = this.#parts.database.preference(entryKey(documentId));
-    if (!stored?.startsWith(entryHead(stamp))) return undefined;
+    if (!stored?.startsWith(stampPart(stamp), stored.indexOf(','))) return undefined;
     return storedJson(entrySchema, stored); // a damaged entry is replaced like an old one
   }
 
