@@ -43,8 +43,8 @@ function applicationMenu(host: Host, locale: Locale, bindings: ShortcutBindings)
     role('close', text('Close Window', isMac ? '윈도우 닫기' : '창 닫기')),
   ];
   const edit: MenuItem[] = [
-    command('undo', common.undo),
-    command('redo', common.redo),
+    { ...command('undo', common.undo), inText: 'undo' },
+    { ...command('redo', common.redo), inText: 'redo' },
     'separator',
     role('cut', text('Cut', isMac ? '오려두기' : '잘라내기')),
     role('copy', text('Copy', isMac ? '복사하기' : '복사')),

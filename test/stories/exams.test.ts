@@ -141,8 +141,12 @@ test('no answer is lost: not by closing, a crash, a failing disk, or the end of 
     .toBeGreaterThan(0);
   await written.first().fill('Typed just before closing');
   await returnTo(app.restart());
+  await written.nth(2).fill('Taken back');
   await written.nth(1).fill('Saved before the crash');
+  await written.nth(2).focus();
+  for (let press = 0; press < 3; press++) await app.command('undo');
   await expect.poll(answers).toContain('Saved before the crash');
+  await expect.poll(answers).not.toContain('Taken back');
   const inTwelveMinutes = "strftime('%Y-%m-%dT%H:%M:%fZ', 'now', '+12 minutes')";
   runSql(app, `UPDATE mock_exam_runs SET expires_at = ${inTwelveMinutes}`);
   await returnTo(app.restart({ killed: true }));

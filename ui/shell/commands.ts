@@ -82,10 +82,10 @@ export function useFrameCommands(place: Place, frame: FrameControls): Commands {
 
 /** Runs the commands of the application's menu. Returns the function that does it, for the palette. */
 export function useAppCommands(place: Place, commands: Commands) {
+  /** In a text, the desktop does it. */
   function undoOrRedo(action: 'undo' | 'redo') {
     const focused = document.activeElement;
-    if (holdsText(focused)) document.execCommand(action);
-    else if (place.screen === 'study' && !isDialogOrMenuOpen()) {
+    if (place.screen === 'study' && !holdsText(focused) && !isDialogOrMenuOpen()) {
       // Sent as a key press: the document's own key handler decides whether there is something to undo.
       const keys = { key: 'z', code: 'KeyZ', metaKey: true, shiftKey: action === 'redo' };
       (focused ?? window).dispatchEvent(
