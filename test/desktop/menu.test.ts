@@ -78,12 +78,16 @@ test('undo and redo, by key or from the menu, keep to the text that has the focu
     ['second', ['ctrl+z', 'ctrl+z', 'ctrl+z'], ['ab', '', 'e']],
     ['third', ['f'], ['ab', '', 'ef']],
   ];
-  for (const [text, keys, expected] of steps) {
+  const type = async ([text, keys, expected]: (typeof steps)[number]) => {
     await program.run(`document.getElementById('${text}').focus()`);
     xdotool('key', ...keys);
     const values = '[...document.querySelectorAll("textarea")].map(({ value }) => value)';
     await until(async () => expect(await program.run(values), `${text}: ${keys}`).toEqual(expected));
-  }
+  };
+  for (const step of steps) await type(step);
+  // As after a question is sent. The browser would bring it back twice.
+  await program.run('document.getElementById("third").value = ""');
+  await type(['third', ['ctrl+z', 'ctrl+z', 'ctrl+y', 'g'], ['ab', '', 'g']]);
 });
 
 test('a command comes with the gesture that a file chooser needs, long after the last click', async () => {
