@@ -80,7 +80,11 @@ export function SelectionActions({ container, notes, onAskTutor }: SelectionActi
     const hide = () => setSelected(undefined);
     function show(event: MouseEvent) {
       const pressed = event.target instanceof Element ? event.target.closest('button') : null;
-      if (pressed?.closest('[data-mivex-selection-actions]') || !container.current?.checkVisibility()) return;
+      if (
+        pressed?.closest('[data-mivex-selection-actions]') ||
+        !container.current?.checkVisibility({ visibilityProperty: true })
+      )
+        return;
       // A press on a button elsewhere leaves the selection standing, but isn't about it.
       if (pressed && !notes.current?.contains(pressed)) hide();
       else setSelected(readSelection(container.current, notes.current, event));
