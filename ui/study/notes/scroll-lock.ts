@@ -27,14 +27,11 @@ class ScrollLock {
   /** The page being read when a link was followed. It must not pull the slides back. */
   #suppressedPage: number | null = null;
   #frame: number | undefined;
-  /** The notes are following the slides, or stand where that has left them: this must not drive the slides. */
-  #followedTo: number | undefined;
+  /** The student scrolls the notes. The slides and the window's width move them too: this must not drive the slides. */
+  #isLeading = false;
   readonly #scroller = createSmoothScroller({
     readTop: () => this.#container.current?.scrollTop ?? 0,
-    writeTop: (top) => {
-      this.#container.current?.scrollTo({ top });
-      this.#followedTo = this.#container.current?.scrollTop;
-    },
+    writeTop: (top) => this.#container.current?.scrollTo({ top }),
   });
 
   constructor(container: RefObject<HTMLElement | null>, workspace: Workspace) {
@@ -59,6 +56,7 @@ class ScrollLock {
     if (!anchor) return false;
     this.#currentPage = page;
     this.#suppressedPage = null;
+    this.#isLeading = false;
     if (notesJumpMovesReadingLine(...this.#reading(), page))
       this.#scroller.moveTo(clampScrollTop(container, anchor.top));
     else this.#scroller.cancel();
@@ -73,32 +71,39 @@ class ScrollLock {
   engage(container: HTMLElement): () => void {
     const engaged = new AbortController();
     const options = { signal: engaged.signal, passive: true };
-    const takeOver = this.#scroller.cancel;
+    const takeOver = () => {
+      this.#scroller.cancel();
+      this.#isLeading = true;
+    };
+    const onWheel = () => {
+      takeOver();
+      this.#onScroll(); // at the end of the notes, no event of their own follows
+    };
     container.addEventListener('scroll', this.#onScroll, options);
-    container.addEventListener('wheel', this.#onWheel, options);
+    container.addEventListener('wheel', onWheel, options);
     container.addEventListener('pointerdown', takeOver, options);
-    container.addEventListener('keydown', ({ key }) => SCROLL_KEYS.has(key) && takeOver(), options);
-    const sizes = new ResizeObserver(this.forgetAnchors);
+    container.addEventListener(
+      'keydown',
+      ({ key }) => (SCROLL_KEYS.has(key) || key === 'Tab') && takeOver(),
+      options,
+    );
+    const sizes = new ResizeObserver((changes) => {
+      this.forgetAnchors();
+      if (changes.some(({ target }) => target === container)) this.#isLeading = false;
+    });
     for (const element of [container, ...container.children]) sizes.observe(element);
     return () => {
       engaged.abort();
       sizes.disconnect();
-      takeOver();
+      this.#scroller.cancel();
       if (this.#frame !== undefined) cancelAnimationFrame(this.#frame);
       this.#frame = this.#anchors = undefined;
       this.#suppressedPage = null;
     };
   }
 
-  readonly #onWheel = (): void => {
-    this.#scroller.cancel();
-    this.#followedTo = undefined;
-    this.#onScroll();
-  };
-
   readonly #onScroll = (): void => {
-    if (this.#scroller.active() || this.#container.current?.scrollTop === this.#followedTo) return;
-    this.#followedTo = undefined;
+    if (!this.#isLeading) return;
     this.#frame ??= requestAnimationFrame(() => {
       this.#frame = undefined;
       const page = readingLinePage(...this.#reading(), this.#currentPage, this.#suppressedPage);
