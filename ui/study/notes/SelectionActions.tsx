@@ -79,15 +79,13 @@ export function SelectionActions({ container, notes, onAskTutor }: SelectionActi
     const options = { signal: listening.signal, capture: true };
     const hide = () => setSelected(undefined);
     function show(event: MouseEvent) {
+      const view = container.current;
+      if (!view?.checkVisibility({ visibilityProperty: true })) return;
       const pressed = event.target instanceof Element ? event.target.closest('button') : null;
-      if (
-        pressed?.closest('[data-mivex-selection-actions]') ||
-        !container.current?.checkVisibility({ visibilityProperty: true })
-      )
-        return;
+      if (pressed?.closest('[data-mivex-selection-actions]')) return;
       // A press on a button elsewhere leaves the selection standing, but isn't about it.
       if (pressed && !notes.current?.contains(pressed)) hide();
-      else setSelected(readSelection(container.current, notes.current, event));
+      else setSelected(readSelection(view, notes.current, event));
     }
     addEventListener('mouseup', show, options);
     function follow({ target }: Event) {
