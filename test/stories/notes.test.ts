@@ -62,10 +62,8 @@ test('notes grow from a lecture and its marks, follow later marks page by page, 
   await model.asked;
   await drawOn(1);
   await expect.poll(() => inDatabase(app, (database) => database.rows('annotations').length)).toBe(4);
-  await page.setViewportSize(halfScreen);
   model.end();
-  await page.getByRole('alert').getByText('Couldn’t generate your study notes.').waitFor();
-  await page.setViewportSize(wholeScreen);
+  await page.getByText('Couldn’t generate your study notes.').first().waitFor();
   expect(await stored()).toBe(updated);
   await press('Update summary');
   await prose.locator('[data-student-note]').nth(3).waitFor();
@@ -223,6 +221,16 @@ test('a Korean student keeps the old notes through every failure, and the routes
   const { page, outside } = app;
   const { prose, open, press, finished } = await notesOfLecture(app, lecture);
   await open();
+  let model = stallNextAnswer(app.outside);
+  await press('요약 만들기');
+  await model.asked;
+  await page.setViewportSize(halfScreen); // which hides what the panel says
+  model.breakOff();
+  await page
+    .getByRole('alert')
+    .getByText(explain({ code: 'modelInterrupted' }, 'ko') ?? '')
+    .waitFor();
+  await page.setViewportSize(wholeScreen);
   await press('요약 만들기');
   await finished();
   const notes = await prose.textContent();
@@ -250,7 +258,7 @@ test('a Korean student keeps the old notes through every failure, and the routes
       .waitFor();
     await expect.poll(() => prose.textContent()).toBe(notes);
   }
-  const model = stallNextAnswer(app.outside);
+  model = stallNextAnswer(app.outside);
   await regenerate();
   await model.asked;
   await prose.locator('h3 + ul').first().waitFor();
