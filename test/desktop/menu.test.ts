@@ -77,6 +77,9 @@ test('undo and redo, by key or from the menu, keep to the text that has the focu
     ['first', ['ctrl+y', ...redoFromMenu], ['ab', 'dc', 'e']],
     ['second', ['ctrl+z', 'ctrl+z', 'ctrl+z'], ['ab', '', 'e']],
     ['third', ['f'], ['ab', '', 'ef']],
+    // The caret and the selection come back too: who goes on meets the same letters.
+    ['third', ['Home', 'Delete', 'ctrl+z', 'Delete'], ['ab', '', 'f']],
+    ['third', ['shift+End', 'g', 'ctrl+z', 'h'], ['ab', '', 'h']],
   ];
   const type = async ([text, keys, expected]: (typeof steps)[number]) => {
     await program.run(`document.getElementById('${text}').focus()`);

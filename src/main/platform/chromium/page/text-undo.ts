@@ -4,16 +4,19 @@ import { pressedKeys } from '#shared/pressed-keys';
 import { isMac } from './accelerator.ts';
 
 type Action = 'undo' | 'redo';
-type Text = HTMLInputElement | HTMLTextAreaElement;
+type Text = (HTMLInputElement | HTMLTextAreaElement) & { selectionStart: number; selectionEnd: number };
 
 interface Change {
   at: number;
   before: string;
   after: string;
+  /** What was selected before it, or where the caret stood. */
+  selected: [start: number, end: number];
 }
 
 interface History {
   text: string;
+  selected: Change['selected'];
   changes: Change[];
   /** How many of them stand in the text. The others can be redone. */
   done: number;
@@ -33,13 +36,17 @@ const isText = (target: EventTarget | null): target is Text =>
 function historyOf(text: Text): History {
   const known = histories.get(text);
   if (known?.text === text.value) return known;
-  const history = { text: text.value, changes: [], done: 0 };
+  const history: History = { text: text.value, selected: [0, 0], changes: [], done: 0 };
   histories.set(text, history);
   return history;
 }
 
+function noteSelection(text: Text): void {
+  historyOf(text).selected = [text.selectionStart, text.selectionEnd];
+}
+
 /** What stands behind the caret hasn't changed. That tells which of two equal letters is the new one. */
-function changeBetween(from: string, to: string, caret: number): Change {
+function changeBetween(from: string, to: string, caret: number) {
   const shorter = Math.min(from.length, to.length);
   let rest = 0;
   while (rest < Math.min(shorter, to.length - caret) && from.at(-1 - rest) === to.at(-1 - rest)) rest++;
@@ -52,17 +59,21 @@ function noteChange(text: Text): void {
   const { value, selectionEnd } = text;
   const history = histories.get(text);
   if (!history || history.text === value) return;
-  history.changes.length = history.done;
-  history.done = history.changes.push(changeBetween(history.text, value, selectionEnd ?? 0));
+  const { changes, done, selected } = history;
+  changes.length = done;
+  history.done = changes.push({ ...changeBetween(history.text, value, selectionEnd), selected });
   history.text = value;
 }
 
 /** The browser does so only where it has made the change itself, or with a new focus. */
 function scrollToCaret(text: Text): void {
+  const { selectionStart, selectionEnd } = text;
+  text.setSelectionRange(selectionStart, selectionStart); // it would go to the middle of a long selection
   isScrolling = true;
   text.blur();
   text.focus();
   isScrolling = false;
+  text.setSelectionRange(selectionStart, selectionEnd);
 }
 
 /** Returns false where there is no text. */
@@ -73,9 +84,10 @@ export function undoInText(text: EventTarget | null, action: Action): boolean {
   const isUndo = action === 'undo';
   const change = history.changes[isUndo ? history.done - 1 : history.done];
   if (!change) return true;
-  const { at, before, after } = change;
+  const { at, before, after, selected } = change;
   const [shown, wanted] = isUndo ? [after, before] : [before, after];
   text.setRangeText(wanted, at, at + shown.length, 'end');
+  if (isUndo) text.setSelectionRange(...selected);
   history.text = text.value;
   history.done += isUndo ? -1 : 1;
   const inputType = isUndo ? 'historyUndo' : 'historyRedo';
@@ -88,7 +100,7 @@ export function keepUndoInText(): void {
   for (const type of ['blur', 'focusout', 'focus', 'focusin'])
     addEventListener(type, (event) => isScrolling && event.stopImmediatePropagation(), { capture: true });
   for (const type of ['focusin', 'beforeinput'])
-    addEventListener(type, ({ target }) => isText(target) && target !== composed && historyOf(target), {
+    addEventListener(type, ({ target }) => isText(target) && target !== composed && noteSelection(target), {
       capture: true, // the page may keep the event to itself
     });
   addEventListener(
