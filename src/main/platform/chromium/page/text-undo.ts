@@ -123,8 +123,12 @@ export function keepUndoInText(): void {
   // After the page, which may refuse the change.
   for (const type of ['input', 'compositionend'])
     addEventListener(type, (event) => {
-      if (!isText(event.target)) return;
-      composed = event instanceof InputEvent && event.isComposing ? event.target : undefined;
-      if (!composed) noteChange(event.target);
+      const { target } = event;
+      if (!isText(target)) return;
+      // IBus takes a syllable away before it writes it for good. What it was typed over comes back in one step.
+      const isUnfinished =
+        event instanceof CompositionEvent ? !event.data : event instanceof InputEvent && event.isComposing;
+      composed = isUnfinished && histories.get(target)?.text !== target.value ? target : undefined;
+      if (!composed) noteChange(target);
     });
 }
