@@ -79,6 +79,21 @@ export function PdfToolDock(props: PdfToolDockProps) {
       data-tutorial-target="pdf-dock"
       data-hidden={isHidden}
     >
+      {selectionAction && (
+        // Above the tools: among them, it would move them under the pointer. Tab leads on from it to them.
+        <FloatingBar>
+          <Button
+            variant="secondary"
+            size="lg"
+            data-mivex-selection-action
+            onMouseDown={keepFocus}
+            onClick={() => selectionAction.apply()}
+          >
+            <Highlighter />
+            {selectionAction.existingId ? m.editor_remove_highlight() : m.editor_highlight()}
+          </Button>
+        </FloatingBar>
+      )}
       <FloatingBar className={styles.tools}>
         <ToolButtons editor={editor} />
         <IconButton
@@ -94,21 +109,6 @@ export function PdfToolDock(props: PdfToolDockProps) {
         <hr />
         <HistoryButtons editor={editor} travel={travel} />
       </FloatingBar>
-      {selectionAction && (
-        // Above the tools: among them, it would move them under the pointer.
-        <FloatingBar>
-          <Button
-            variant="secondary"
-            size="lg"
-            data-mivex-selection-action
-            onMouseDown={keepFocus}
-            onClick={() => selectionAction.apply()}
-          >
-            <Highlighter />
-            {selectionAction.existingId ? m.editor_remove_highlight() : m.editor_highlight()}
-          </Button>
-        </FloatingBar>
-      )}
       {colorSlot === null ? (
         <SizeInspector editor={editor} />
       ) : (

@@ -77,7 +77,7 @@ export function PdfTextSelectionLayer(props: PdfTextSelectionLayerProps) {
       ref={surface}
       role="document"
       aria-label={m.editor_selectable_text({ page })}
-      tabIndex={active ? 0 : undefined}
+      tabIndex={active ? -1 : undefined} // by Tab, the list of pages leads here
       className={styles.layer}
       data-active={active}
     >

@@ -94,6 +94,10 @@ export class PageColumn {
     };
   }
 
+  isSeenWhole(page: number): boolean {
+    return this.visibleRatio(page) >= FULLY_VISIBLE;
+  }
+
   /** `best` is the page most in view; `current` the first that is seen whole, else the best. */
   leadingPages(): { best: number; current: number } {
     const { first, last } = this.pagesInView();
@@ -101,7 +105,7 @@ export class PageColumn {
     const best = pages.reduce((one, other) =>
       this.visibleRatio(other) > this.visibleRatio(one) ? other : one,
     );
-    return { best, current: pages.find((page) => this.visibleRatio(page) >= FULLY_VISIBLE) ?? best };
+    return { best, current: pages.find((page) => this.isSeenWhole(page)) ?? best };
   }
 
   pagesInView(): PageSpan {

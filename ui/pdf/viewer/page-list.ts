@@ -4,6 +4,7 @@ import { type Anchor, COLUMN_PADDING, type PageColumn, type PageSpan } from './p
 import { clampPage } from './reading-state.ts';
 import { attachScrollMemory } from './scroll-memory.ts';
 import { clampScrollTop, createSmoothScroller, SCROLL_KEYS } from './smooth-scroller.ts';
+import { attachTabOrder } from './tab-order.ts';
 import { wheelDeltaPixels } from './zoom.ts';
 
 const SCROLLING_ENDS_MS = 160;
@@ -96,6 +97,7 @@ export class PageList {
     area.addEventListener('wheel', (event) => this.#wheeled(event), { passive: false, signal });
     area.addEventListener('pointerdown', (event) => this.#pressed(event), { capture: true, signal });
     area.addEventListener('keydown', ({ key }) => SCROLL_KEYS.has(key) && this.#endJump(), { signal });
+    attachTabOrder(column, signal);
     // In device pixels, so that it tells of a move to another display too.
     this.#sizes.observe(area, { box: 'device-pixel-content-box' });
   }
