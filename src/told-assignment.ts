@@ -1,5 +1,5 @@
-import type { DreloEvent, DreloSource } from '#contracts/drelo';
-import { normalized } from '#shared/plain-words';
+import type { DreloEvent, DreloSource } from './drelo.ts';
+import { normalized } from './shared/plain-words.ts';
 
 /** Notices write "Problem set 6" for "Problem set 6: Filters". */
 const nameOf = ({ title }: Pick<DreloSource, 'title'>) =>
