@@ -10,9 +10,11 @@ test.each([
   ['과제3', ['과제 3: 그래프 탐색', '과제 13', '과제 3.1'], '과제 3: 그래프 탐색'],
   ['Lab 2b', ['Lab 2', 'Lab 2a – Light', 'Lab 2b – Sound'], 'Lab 2b – Sound'],
   ['essay', ['Essay proposal', 'Essay'], 'Essay'],
-  ['Essay', ['Essay: proposal', 'Essay (draft)'], undefined],
+  ['Essay 1', ['Essay 1 (draft)', 'Essay: proposal'], undefined],
   ['HW 3', ['HW 3 - 4', 'HW 3:1', 'HW 30'], undefined],
   ['HW 3', ['HW 3: Theory', 'HW 3: Code'], undefined],
+  ['HW 3: Code', ['HW 3: Theory', 'HW 3: Code'], 'HW 3: Code'],
+  ['Week 3: Talk', ['Week 3: Essay'], undefined],
 ])('a deadline for "%s" that only a notice tells, among %j, is that of %s', (title, listed, meant) => {
   const sources = listed.map((name) => onSite(name));
   expect(toldAssignment(event('told', { title }), sources)?.title).toBe(meant);
