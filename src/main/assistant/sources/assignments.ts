@@ -1,5 +1,6 @@
 import { type DreloEvent, type DreloSource, hasDeadline } from '#contracts/drelo';
 import { datesThatCount } from '#contracts/semesters';
+import { toldAssignment } from '#contracts/told-assignment';
 import { assignmentsMeaning } from '#core/prompts/assistant/records';
 import { cutText } from '#shared/plain-words';
 import { SEOUL_TIME_ZONE, seoulDate } from '#shared/seoul';
@@ -70,6 +71,12 @@ export function assistantAssignments(store: DreloStore, selection: CourseSelecti
       ...untracked,
     }));
 
+  const told = events
+    .filter(({ sourceId }) => store.source(sourceId)?.kind !== 'assignment')
+    .map((event) => toldAssignment(event, assignments));
+  const isDue = (assignment: DreloSource) => hasDeadline(assignment) || told.includes(assignment);
+  const open = assignments.filter((assignment) => isDue(assignment) && !isDone(assignment));
+
   const listed = assignments.slice(0, MAX_RECORDS);
   const descriptions = shareBudget(
     listed.map(({ text }) => text),
@@ -81,7 +88,12 @@ export function assistantAssignments(store: DreloStore, selection: CourseSelecti
     courses: selection.courses,
     total: assignments.length,
     statusCounts: counts,
-    ...taskEvidence(recordsOf(store, selection, 'announcement'), assignments, selection, eventsFrom),
+    ...taskEvidence(
+      recordsOf(store, selection, 'announcement'),
+      { assignments, open },
+      selection,
+      eventsFrom,
+    ),
     submissionTotals: {
       submittedOrGraded: counts.submitted + counts.graded,
       noSubmissionRequired: counts.excused + counts.not_required,
@@ -126,17 +138,22 @@ const isAboutSubmitting = (paragraph: string) =>
   /assignment|homework|task|과제/i.test(paragraph) &&
   /submit|submission|deadline|due|제출|마감/i.test(paragraph);
 
-const isOpen = (assignment: DreloSource) =>
-  hasDeadline(assignment) && !['submitted', 'graded', 'excused'].includes(statusOf(assignment));
+const isDone = (assignment: DreloSource) => ['submitted', 'graded', 'excused'].includes(statusOf(assignment));
+
+interface Work {
+  assignments: DreloSource[];
+  /** Those with a deadline that are still to be handed in. */
+  open: DreloSource[];
+}
 
 /**
  * "Problem set 6 may come later" has none of the words above. So what names work that is still to be handed in counts too,
  * and the whole notice if its title does.
  */
-function paragraphsOnOpenWork({ courseId, title, text }: DreloSource, assignments: DreloSource[]): string[] {
-  const ofCourse = assignments.filter((assignment) => assignment.courseId === courseId);
-  const open = ofCourse.filter(isOpen);
-  const namesWork = (words: string) => namesAnyOf(open, words, ofCourse);
+function paragraphsOnOpenWork({ courseId, title, text }: DreloSource, { assignments, open }: Work): string[] {
+  const isOfCourse = (assignment: DreloSource) => assignment.courseId === courseId;
+  const [wanted, all] = [open.filter(isOfCourse), assignments.filter(isOfCourse)];
+  const namesWork = (words: string) => namesAnyOf(wanted, words, all);
   return namesWork(title) ? paragraphsOf(text) : paragraphsOf(text).filter(namesWork);
 }
 
@@ -155,7 +172,7 @@ function taskParagraphs(notice: DreloSource, onOpenWork: string[], events: Drelo
  */
 function taskEvidence(
   notices: DreloSource[],
-  assignments: DreloSource[],
+  work: Work,
   selection: CourseSelection,
   eventsFrom: EventsFrom,
 ) {
@@ -164,7 +181,7 @@ function taskEvidence(
   let left = TASKS_BUDGET;
   let leftForOpenWork = OPEN_WORK_BUDGET;
   for (const notice of notices.sort(newestFirst)) {
-    const onOpenWork = leftForOpenWork > 0 ? paragraphsOnOpenWork(notice, assignments) : [];
+    const onOpenWork = leftForOpenWork > 0 ? paragraphsOnOpenWork(notice, work) : [];
     const paragraphs = taskParagraphs(notice, onOpenWork, eventsFrom(notice));
     if (!paragraphs.length) continue;
     if (evidence.length === MAX_RECORDS || left <= 0) {

@@ -133,6 +133,18 @@ test('a doubt about work to hand in is read, however much else the teacher write
   expect([...createSourceRegistry({ read_assignments }).keys()]).toContain(id);
 });
 
+test('so is one about work whose deadline only a notice tells', () => {
+  const { store, course, addRecord, addEvent, facts } = openSemester();
+  for (const title of ['과제 5: 트리', '출석']) addRecord(course, 'assignment', { title });
+  const notice = addRecord(course, 'announcement', { text: '11월 9일까지 내세요.' });
+  addEvent(notice, { title: '과제 5', date: '2026-11-09' });
+  addRecord(course, 'announcement', { text: '과제 5는 연기될 수 있습니다.\n\n출석은 다음 주에 확인합니다.' });
+  const { announcementTaskEvidence } = assistantAssignments(store, facts());
+  expect(announcementTaskEvidence.map(({ taskPassages }) => taskPassages)).toEqual([
+    ['과제 5는 연기될 수 있습니다.'],
+  ]);
+});
+
 test('a rule of the first week is read, also where every later notice names open work', () => {
   const { store, course, addRecord, facts } = openSemester();
   addRecord(course, 'assignment', { title: 'Essay', dueAt: '2026-11-04T15:00:00Z' });
