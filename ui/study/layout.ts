@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useWindowEvent } from '../data/events.ts';
+import { holdsText } from '../kit/keyboard.ts';
 import { readReadingState, writeReadingState } from '../pdf/viewer/index.ts';
 import { EVEN_SPLIT, type Pane, ROOM_FOR_BOTH, splitPaneMath } from './split.ts';
 
@@ -27,6 +28,17 @@ function readSplit(documentId: string): number {
 const readPane = (documentId: string): Pane =>
   readReadingState(documentId, 'mobile-pane') === 'study' ? 'study' : 'document';
 
+/**
+ * The pane with the text that the student is typing. An empty one doesn't count: a click on the tutor's tab gives its
+ * question the focus, and the student may read the lecture then.
+ */
+function paneBeingTypedIn(): Pane | null {
+  const focused = document.activeElement;
+  if (!holdsText(focused) || !(focused && 'value' in focused && focused.value)) return null;
+  const side = focused.closest<HTMLElement>('[data-pane]');
+  return side && (side.dataset.pane === 'study' ? 'study' : 'document');
+}
+
 /** A drag of the divider. If it ends now, the pane `collapsing` is closed. */
 export interface Drag {
   collapsing: Pane | null;
@@ -36,14 +48,28 @@ export interface Drag {
 export function useWorkspaceLayout(documentId: string, workspace: RefObject<HTMLElement | null>) {
   const narrow = useNarrowLayout(workspace);
   const [split, setSplit] = useState(() => readSplit(documentId));
-  const [pane, setPane] = useState(() => readPane(documentId));
+  const [chosen, setChosen] = useState(() => readPane(documentId));
+  const [typedIn, setTypedIn] = useState<Pane | null>(null);
+  const pane = typedIn ?? chosen;
   const [drag, setDrag] = useState<Drag | null>(null);
   const collapsed = splitPaneMath.collapsedPane(split);
+
+  // Asked before the other pane is hidden, which would take the focus from it.
+  const [wasNarrow, setWasNarrow] = useState(narrow);
+  if (narrow !== wasNarrow) {
+    setWasNarrow(narrow);
+    setTypedIn(narrow ? paneBeingTypedIn() : null);
+  }
 
   useEffect(() => {
     writeReadingState(documentId, 'split', split);
     writeReadingState(documentId, 'mobile-pane', pane);
   }, [documentId, split, pane]);
+
+  function setPane(wanted: Pane) {
+    setChosen(wanted);
+    setTypedIn(null);
+  }
 
   function reveal(wanted: Pane) {
     setPane(wanted);
