@@ -1,7 +1,6 @@
-import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useWindowEvent } from '../data/events.ts';
-import { holdsText } from '../kit/keyboard.ts';
 import { readReadingState, writeReadingState } from '../pdf/viewer/index.ts';
 import { EVEN_SPLIT, type Pane, ROOM_FOR_BOTH, splitPaneMath } from './split.ts';
 
@@ -29,15 +28,11 @@ const readPane = (documentId: string): Pane =>
   readReadingState(documentId, 'mobile-pane') === 'study' ? 'study' : 'document';
 
 /**
- * The pane with the text that the student is typing. An empty one doesn't count: a click on the tutor's tab gives its
- * question the focus, and the student may read the lecture then.
+ * Asked about the field that was typed in last. The focus alone says little: a click on the tutor's tab gives it to the
+ * question, which also keeps it after it was sent. The student may be reading the lecture by then.
  */
-function paneBeingTypedIn(): Pane | null {
-  const focused = document.activeElement;
-  if (!holdsText(focused) || !(focused && 'value' in focused && focused.value)) return null;
-  const side = focused.closest<HTMLElement>('[data-pane]');
-  return side && (side.dataset.pane === 'study' ? 'study' : 'document');
-}
+const isBeingTypedIn = (field: EventTarget) =>
+  field === document.activeElement && 'value' in field && field.value !== '';
 
 /** A drag of the divider. If it ends now, the pane `collapsing` is closed. */
 export interface Drag {
@@ -54,17 +49,23 @@ export function useWorkspaceLayout(documentId: string, workspace: RefObject<HTML
   const [drag, setDrag] = useState<Drag | null>(null);
   const collapsed = splitPaneMath.collapsedPane(split);
 
-  // Asked before the other pane is hidden, which would take the focus from it.
+  const lastTyped = useRef<{ field: EventTarget; pane: Pane }>(null);
   const [wasNarrow, setWasNarrow] = useState(narrow);
   if (narrow !== wasNarrow) {
     setWasNarrow(narrow);
-    setTypedIn(narrow ? paneBeingTypedIn() : null);
+    // Asked before the other pane is hidden, which takes the focus from it.
+    const last = lastTyped.current;
+    setTypedIn(narrow && last && isBeingTypedIn(last.field) ? last.pane : null);
   }
 
   useEffect(() => {
     writeReadingState(documentId, 'split', split);
     writeReadingState(documentId, 'mobile-pane', pane);
   }, [documentId, split, pane]);
+
+  function noteTyping(field: EventTarget, pane: Pane) {
+    lastTyped.current = { field, pane };
+  }
 
   function setPane(wanted: Pane) {
     setChosen(wanted);
@@ -86,7 +87,7 @@ export function useWorkspaceLayout(documentId: string, workspace: RefObject<HTML
   // A closed pane shows as soon as it is pulled open.
   const closed = drag ? drag.collapsing : collapsed;
   const isVisible = (side: Pane) => (narrow ? pane === side : closed !== side);
-  return { narrow, split, setSplit, pane, setPane, drag, setDrag, collapsed, reveal, isVisible };
+  return { narrow, split, setSplit, pane, setPane, noteTyping, drag, setDrag, collapsed, reveal, isVisible };
 }
 
 export type WorkspaceLayout = ReturnType<typeof useWorkspaceLayout>;
