@@ -11,7 +11,7 @@ test('with little room, names that begin alike still show what tells them apart'
     데이터통신및네트워크5주차: '5주차',
     'Circuit_Theory_Midterm_Lecture 7': '7',
     'Circuit_Theory_Midterm_Lecture 8': '8',
-    'Circuit_Theory_Final_Lecture 7': 'Final_Lecture 7',
+    'Circuit_Theory_Final_Lecture 7': 'Final',
   };
   const files = Object.keys(endings).map((title) => ({ title }));
   await render(
@@ -28,5 +28,19 @@ test('with little room, names that begin alike still show what tells them apart'
     // A number is seen whole, and a longer ending has its share.
     const seen = room.element().getBoundingClientRect().right - end.getBoundingClientRect().left;
     expect(seen).toBeGreaterThan(Math.min(end.scrollWidth - 1, 40));
+  }
+});
+
+test('a name is cut at its end as long as that shows what tells it apart', async () => {
+  const title = 'Physics 101 - Lecture 4 - Energy and work';
+  const files = [title, 'Physics 101 - Lecture 5', 'Physics 101 - Problems', 'Physics 102'];
+  await render(
+    <div style={{ width: 220, whiteSpace: 'nowrap' }}>
+      <FileName title={title} beside={files.map((file) => ({ title: file }))} />
+    </div>,
+  );
+  for (const piece of ['Physics', '101 -', 'Lecture', '4']) {
+    const { scrollWidth, clientWidth } = page.getByText(piece, { exact: true }).element();
+    expect(scrollWidth).toBe(clientWidth);
   }
 });

@@ -4,14 +4,19 @@ import styles from './FileName.module.css';
 /** "Optics 3" and "Optics3" have the same two. */
 const wordsOf = (title: string) => [...title.matchAll(/\d+[^\s_-]*|[^\s\d_-]+/g)];
 
-/** Where the words begin from which on the title of another file goes on differently. */
+/**
+ * Where to cut the title: before each word from which on that of another file goes on differently, and after the last of
+ * them.
+ */
 function partings(title: string, files: readonly { title: string }[]): number[] {
   const words = wordsOf(title);
   const places = files.map((file) => {
     const others = wordsOf(file.title);
     return words.findIndex(([word], place) => word !== others[place]?.[0]);
   });
-  return words.flatMap(({ index }, place) => (place > 0 && places.includes(place) ? index : []));
+  const telling = words.filter((_, place) => place > 0 && places.includes(place));
+  const last = telling.at(-1);
+  return last ? [...telling.map(({ index }) => index), last.index + last[0].length] : [];
 }
 
 /**
@@ -31,7 +36,10 @@ export function FileName({ title, beside }: { title: string; beside: readonly { 
   const cuts = partings(title, beside);
   if (cuts.length === 0) return title;
   return (
-    <span className={styles.pieces}>
+    <span
+      className={styles.pieces}
+      style={{ gridTemplateColumns: `repeat(${cuts.length}, minmax(0, max-content)) minmax(0, 1fr)` }}
+    >
       {[0, ...cuts].map((start, place) => (
         <span key={start}>{title.slice(start, cuts[place])}</span>
       ))}

@@ -1,4 +1,4 @@
-import { type RefObject, useEffect, useLayoutEffect, useState } from 'react';
+import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useWindowEvent } from '../data/events.ts';
 import { readReadingState, writeReadingState } from '../pdf/viewer/index.ts';
@@ -27,6 +27,13 @@ function readSplit(documentId: string): number {
 const readPane = (documentId: string): Pane =>
   readReadingState(documentId, 'mobile-pane') === 'study' ? 'study' : 'document';
 
+/**
+ * Asked about the field that was typed in last. The focus alone says little: a click on the tutor's tab gives it to the
+ * question, which also keeps it after it was sent. The student may be reading the lecture by then.
+ */
+const isBeingTypedIn = (field: EventTarget) =>
+  field === document.activeElement && 'value' in field && field.value !== '';
+
 /** A drag of the divider. If it ends now, the pane `collapsing` is closed. */
 export interface Drag {
   collapsing: Pane | null;
@@ -36,14 +43,34 @@ export interface Drag {
 export function useWorkspaceLayout(documentId: string, workspace: RefObject<HTMLElement | null>) {
   const narrow = useNarrowLayout(workspace);
   const [split, setSplit] = useState(() => readSplit(documentId));
-  const [pane, setPane] = useState(() => readPane(documentId));
+  const [chosen, setChosen] = useState(() => readPane(documentId));
+  const [typedIn, setTypedIn] = useState<Pane | null>(null);
+  const pane = typedIn ?? chosen;
   const [drag, setDrag] = useState<Drag | null>(null);
   const collapsed = splitPaneMath.collapsedPane(split);
+
+  const lastTyped = useRef<{ field: EventTarget; pane: Pane }>(null);
+  const [wasNarrow, setWasNarrow] = useState(narrow);
+  if (narrow !== wasNarrow) {
+    setWasNarrow(narrow);
+    // Asked before the other pane is hidden, which takes the focus from it.
+    const last = lastTyped.current;
+    setTypedIn(narrow && last && isBeingTypedIn(last.field) ? last.pane : null);
+  }
 
   useEffect(() => {
     writeReadingState(documentId, 'split', split);
     writeReadingState(documentId, 'mobile-pane', pane);
   }, [documentId, split, pane]);
+
+  function noteTyping(field: EventTarget, pane: Pane) {
+    lastTyped.current = { field, pane };
+  }
+
+  function setPane(wanted: Pane) {
+    setChosen(wanted);
+    setTypedIn(null);
+  }
 
   function reveal(wanted: Pane) {
     setPane(wanted);
@@ -60,7 +87,7 @@ export function useWorkspaceLayout(documentId: string, workspace: RefObject<HTML
   // A closed pane shows as soon as it is pulled open.
   const closed = drag ? drag.collapsing : collapsed;
   const isVisible = (side: Pane) => (narrow ? pane === side : closed !== side);
-  return { narrow, split, setSplit, pane, setPane, drag, setDrag, collapsed, reveal, isVisible };
+  return { narrow, split, setSplit, pane, setPane, noteTyping, drag, setDrag, collapsed, reveal, isVisible };
 }
 
 export type WorkspaceLayout = ReturnType<typeof useWorkspaceLayout>;
