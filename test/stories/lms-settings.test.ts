@@ -30,6 +30,8 @@ test('the student changes their courses, loses the connection and gets it back',
   expect(outside.requests.at(-1)?.headers.get('authorization')).toBe('Bearer a-new-token-of-garam');
   await app.goto('/settings');
   await section.getByText('Courses to sync · 4 selected').waitFor();
+  await section.getByRole('button', { name: 'Edit connection' }).click();
+  await section.getByLabel('API token').and(page.locator(':focus')).waitFor();
   await section.getByRole('button', { name: 'Disconnect' }).click();
   await toolbar('disconnected').waitFor();
   await section.getByText('Your courses, ready to study').waitFor();

@@ -63,8 +63,10 @@ export function Home({ term, view }: { term?: string; view: HomeView }) {
   const navigate = useNavigate({ from: '/courses' });
   const today = useToday();
   const termId = term ?? (data && currentTermId(data, today));
+  // The tour's card lies beside what is shown: before that has come, it would soon move away from the pointer.
+  const isTourStop = view === 'overview' && (data || loadError);
   return (
-    <Page className="course-page" data-tutorial-target={view === 'overview' ? 'desktop-home' : undefined}>
+    <Page className="course-page" data-tutorial-target={isTourStop ? 'desktop-home' : undefined}>
       <PageHeader actions={view === 'calendar' && <AppleCalendarDialog />}>
         <h1>{headings[view]()}</h1>
         {termId && data && (

@@ -53,10 +53,12 @@ const isDemoSite = (site: string) => import.meta.env.MODE === 'real-use' && site
 
 interface DreloConnectFormProps {
   siteUrl: string;
+  /** Puts the caret where the token goes, and so brings the form into view. */
+  autoFocus?: boolean;
   onConnect(token: string, siteUrl: string): Promise<void>;
 }
 
-export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) {
+export function DreloConnectForm({ siteUrl, autoFocus, onConnect }: DreloConnectFormProps) {
   const knownSite = isDemoSite(siteUrl) ? '' : siteUrl;
   const [address, setAddress] = useState(readConnectDraft()?.address ?? knownSite);
   const [token, setToken] = useState(readConnectDraft()?.token ?? '');
@@ -110,6 +112,7 @@ export function DreloConnectForm({ siteUrl, onConnect }: DreloConnectFormProps) 
       />
       <LabelledField
         ref={tokenField}
+        autoFocus={autoFocus}
         label={tokenLabel()}
         type="password"
         required

@@ -62,7 +62,9 @@ export function DreloConnectionSettings() {
 function Connection({ state, loadError }: { state: DreloSnapshot; loadError: string | null }) {
   const { busy, error: actionError, setError, run } = useOperation();
   const [pending, setPending] = useState<number[] | null>(null);
-  const [isEditing, setEditing] = useState(() => readConnectDraft() !== undefined);
+  const [openForm, setOpenForm] = useState<'kept' | 'clicked' | null>(() =>
+    readConnectDraft() ? 'kept' : null,
+  );
   const returnFocus = useFocusReturn(busy);
   const saved = selectedRemoteIds(state.courses);
   const selection = pending ?? saved;
@@ -85,7 +87,7 @@ function Connection({ state, loadError }: { state: DreloSnapshot; loadError: str
 
   async function connect(token: string, siteUrl: string) {
     await commit({ action: 'connect', token, siteUrl });
-    setEditing(false);
+    setOpenForm(null);
     setError('');
   }
 
@@ -102,8 +104,6 @@ function Connection({ state, loadError }: { state: DreloSnapshot; loadError: str
   return (
     <div className={styles.connection}>
       <ConnectionHeading state={state} />
-      {(isEditing || !state.connected) && <DreloConnectForm siteUrl={state.siteUrl} onConnect={connect} />}
-      {!state.connected && state.tokenStorage && <div>{disconnectButton}</div>}
       {state.connected && (
         <fieldset disabled={busy} onFocus={returnFocus}>
           <SyncCourseList courses={state.courses} selected={selection} onChange={choose} />
@@ -123,7 +123,11 @@ function Connection({ state, loadError }: { state: DreloSnapshot; loadError: str
               {state.syncing ? <Spinner /> : <RefreshCw />}
               {state.syncing ? common.syncing() : checkNow()}
             </Button>
-            <Button variant="ghost" aria-expanded={isEditing} onClick={() => setEditing(!isEditing)}>
+            <Button
+              variant="ghost"
+              aria-expanded={openForm !== null}
+              onClick={() => setOpenForm(openForm ? null : 'clicked')}
+            >
               {editConnection()}
             </Button>
             {disconnectButton}
@@ -135,6 +139,11 @@ function Connection({ state, loadError }: { state: DreloSnapshot; loadError: str
           />
         </fieldset>
       )}
+      {/* Below the button that opens it, which so stays under the pointer */}
+      {(openForm || !state.connected) && (
+        <DreloConnectForm siteUrl={state.siteUrl} autoFocus={openForm === 'clicked'} onConnect={connect} />
+      )}
+      {!state.connected && state.tokenStorage && <div>{disconnectButton}</div>}
       {error && <Notice failed>{error}</Notice>}
     </div>
   );
