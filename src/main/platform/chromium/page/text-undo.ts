@@ -90,9 +90,10 @@ export function undoInText(text: EventTarget | null, action: Action): boolean {
   if (isUndo) text.setSelectionRange(...selected);
   history.text = text.value;
   history.done += isUndo ? -1 : 1;
+  // Before the page's own work: a new focus that comes late breaks the next syllable, which may be begun by then.
+  scrollToCaret(text);
   const inputType = isUndo ? 'historyUndo' : 'historyRedo';
   text.dispatchEvent(new InputEvent('input', { inputType, bubbles: true }));
-  scrollToCaret(text);
   return true;
 }
 
