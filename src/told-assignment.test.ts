@@ -8,7 +8,7 @@ const onSite = (title: string, fields = {}) => announcement(title, { kind: 'assi
 test.each([
   ['Problem set 6', ['Problem set 6: Filters', 'Problem set 16', 'Problem set 5'], 'Problem set 6: Filters'],
   ['과제3', ['과제 3: 그래프 탐색', '과제 13', '과제 3.1'], '과제 3: 그래프 탐색'],
-  ['Lab 2b', ['Lab 2', 'Lab 2a – Light', 'Lab 2b – Sound'], 'Lab 2b – Sound'],
+  ['Lab 2b', ['Lab 2', 'Lab 2a – Light', 'Lab 2b — Sound'], 'Lab 2b — Sound'],
   ['essay', ['Essay proposal', 'Essay'], 'Essay'],
   ['Essay 1', ['Essay 1 (draft)', 'Essay: proposal'], undefined],
   ['HW 3', ['HW 3 - 4', 'HW 3:1', 'HW 30'], undefined],

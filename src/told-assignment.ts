@@ -6,7 +6,7 @@ const nameOf = ({ title }: Pick<DreloSource, 'title'>) => normalized(title).repl
 /** Notices write "Problem set 6" for "Problem set 6: Filters", too. */
 const namesOf = (assignment: DreloSource) => {
   const name = nameOf(assignment);
-  return [name, name.replace(/(\d\p{L}?)[:–-](?!\d).*/u, '$1')];
+  return [name, name.replace(/(\d\p{L}?)[:\p{Pd}](?!\d).*/u, '$1')];
 };
 
 /** The assignment whose deadline a notice tells. If the site has no date for it, only its name shows that it is meant. */
