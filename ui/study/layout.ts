@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
 import { useWindowEvent } from '../data/events.ts';
+import { holdsText } from '../kit/keyboard.ts';
 import { readReadingState, writeReadingState } from '../pdf/viewer/index.ts';
 import { EVEN_SPLIT, type Pane, ROOM_FOR_BOTH, splitPaneMath } from './split.ts';
 
@@ -32,7 +33,7 @@ const readPane = (documentId: string): Pane =>
  * question, which also keeps it after it was sent. The student may be reading the lecture by then.
  */
 const isBeingTypedIn = (field: EventTarget) =>
-  field === document.activeElement && 'value' in field && field.value !== '';
+  field === document.activeElement && holdsText(field) && 'value' in field && field.value !== '';
 
 /** A drag of the divider. If it ends now, the pane `collapsing` is closed. */
 export interface Drag {
