@@ -20,6 +20,8 @@ interface History {
   changes: Change[];
   /** How many of them stand in the text. The others can be redone. */
   done: number;
+  /** The last one, if a syllable was taken away with it. It may still be written for good. */
+  emptied?: Change | undefined;
 }
 
 const histories = new WeakMap<Text, History>();
@@ -55,13 +57,18 @@ function changeBetween(from: string, to: string, caret: number) {
   return { at, before: from.slice(at, from.length - rest), after: to.slice(at, to.length - rest) };
 }
 
-function noteChange(text: Text): void {
+function noteChange(text: Text, isEmptied = false): void {
   const { value, selectionEnd } = text;
   const history = histories.get(text);
   if (!history || history.text === value) return;
-  const { changes, done, selected } = history;
+  const { changes, done, selected, emptied } = history;
   changes.length = done;
-  history.done = changes.push({ ...changeBetween(history.text, value, selectionEnd), selected });
+  const change = { ...changeBetween(history.text, value, selectionEnd), selected };
+  // What a syllable was typed over comes back in one step.
+  const isWritten = emptied && emptied === changes.at(-1) && emptied.at === change.at && !change.before;
+  if (isWritten) emptied.after = change.after;
+  else history.done = changes.push(change);
+  history.emptied = isEmptied ? change : undefined;
   history.text = value;
 }
 
@@ -126,10 +133,9 @@ export function keepUndoInText(): void {
     addEventListener(type, (event) => {
       const { target } = event;
       if (!isText(target)) return;
-      // IBus takes a syllable away before it writes it for good. What it was typed over comes back in one step.
-      const isUnfinished =
-        event instanceof CompositionEvent ? !event.data : event instanceof InputEvent && event.isComposing;
-      composed = isUnfinished && histories.get(target)?.text !== target.value ? target : undefined;
-      if (!composed) noteChange(target);
+      const isComposing = event instanceof InputEvent && event.isComposing;
+      composed = isComposing && histories.get(target)?.text !== target.value ? target : undefined;
+      // IBus takes a syllable away before it writes it for good.
+      if (!composed) noteChange(target, event instanceof CompositionEvent && !event.data);
     });
 }
