@@ -168,9 +168,7 @@ test('the keyboard extends a selection across a space, and a press on another pa
 
   for (const back of ['{Shift>}{Tab}{/Shift}', '{Escape}']) {
     await layer().click();
-    await userEvent.keyboard('{Control>}a{/Control}');
-    await expect.element(button('Highlight')).toBeVisible();
-    await userEvent.keyboard('{Tab}');
+    await userEvent.keyboard('{Control>}a{/Control}{Tab}'); // at once, as on a busy machine
     await expect.element(button('Highlight')).toHaveFocus();
     await userEvent.keyboard(back);
     await expect.element(layer()).toHaveFocus();
